@@ -660,27 +660,29 @@ TEST_F(ReadingJourney, WhereTheArchiveDoesNotTellThePatientsStudiesTheUserKnowsI
              samples::Save({samples::CrThorax({.patient = anna, .number = 1, .date = "20230105", .matrix = 64}),
                             samples::CrThorax({.patient = anna, .number = 2, .date = "20240311", .matrix = 64})},
                            test::SandboxFolder() / "untold")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK, platform::IDOK};
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        const auto view = [&](int failures) {
-            const auto told = boxes.Texts().size();
-            archive.Order("fault find status 0xA700 after 1 times " + std::to_string(failures));
+    // In a program of its own each time: what it still asks about shown images would count as well.
+    const auto view = [&](std::initializer_list<int> answers) {
+        const test::ScriptedDialogs start({Press(platform::IDOK)});
+        const test::ScriptedMessageBoxes boxes(answers); // to each failure
+        auto completeness = Completeness::Limited;
+        Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+            app = &program;
+            UseArchive(program, archive);
+            archive.Order("fault find status 0xA700 after 1 times " + std::to_string(answers.size()));
             ClickProfile(workList, 1);
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == told + 1; }));
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 1; }));
             EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsIdle(); }));
             workList.GetActions().Execute(command::ViewImages);
             WaitForImages();
             EXPECT_EQ(GetValue(0, tag::StudyDate), "2024-03-11");
-            EXPECT_EQ(boxes.Texts().size(), told + failures);
-            return program.GetDocument().GetWorkList().GetSelectedPatient()->GetCompleteness();
-        };
-        EXPECT_EQ(view(1), Completeness::Complete) << "he is asked for again";
-        EXPECT_EQ(view(2), Completeness::Unknown);
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
+            EXPECT_EQ(boxes.Texts().size(), answers.size());
+            completeness = program.GetDocument().GetWorkList().GetSelectedPatient()->GetCompleteness();
+            program.OnCmdMsg(command::ExitWithoutQuestion);
+        });
+        return completeness;
+    };
+    EXPECT_EQ(view({platform::IDOK}), Completeness::Complete) << "he is asked for again";
+    EXPECT_EQ(view({platform::IDOK, platform::IDOK}), Completeness::Unknown);
 }
 
 TEST_F(ReadingJourney, AnImpatientUserDoesNotMakeASlowArchiveBeginAnew) {
