@@ -408,12 +408,12 @@ TEST(SelectionCommands, AStudyWithUnseenUltrasoundIsNotMarkedAsDiagnosedByMistak
 TEST(SelectionCommands, AStudyWithUnseenPerfusionMapsIsNotMarkedAsDiagnosedByMistake) {
     ViewingStation station;
     station.Show(Join(Join(CtSlices(5), AsCaptures("Perfusion Maps", InSeries("1.2", CtSlices(4)))),
-                      AsCaptures("Dosisbericht", InSeries("1.3", CtSlices(3)))));
+                      Join(AsCaptures("Dosisbericht", InSeries("1.3", CtSlices(3))), InSeries("1.4", CtSlices(6)))));
     station.document.SetImagesShown(true);
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
     const test::ScriptedMessageBoxes questions{platform::IDNO};
     EXPECT_FALSE(IsStudyRead(station.GetView()));
-    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 4\n")));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 10\n")));
 }
 
 TEST(SelectionCommands, AScannedRequestThatNobodyLookedAtRaisesNoQuestion) {
