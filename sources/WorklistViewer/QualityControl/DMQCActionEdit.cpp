@@ -64,6 +64,11 @@ bool IsSex(const std::string& value) {
     return std::ranges::find(sexes, value) != std::end(sexes);
 }
 
+bool IsInvalidDate(const DMDicomAttribute& value) {
+    const auto representation = DMPACSMetaModel::GetInstance().GetTagValueRepresentation(value.GetTag());
+    return representation == DMValueRepresentation::DA && !DMDate(value).IsValid();
+}
+
 // An archive cuts off what is too long, and takes a backslash for the end of a value: patient "A\2" would become "A".
 bool CanBeStored(const DMDicomAttribute& value) {
     using VR = DMValueRepresentation;
@@ -220,6 +225,8 @@ void DMQCActionEdit::SetModifiedAttributes(const Attributes& values) {
                                                  {DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("value")}));
         if (tag == tag::PatientSex && !IsKnown(attribute) && !IsSex(attribute.GetValue()))
             return Refuse(platform::LoadString(sexCannotBeStored));
+        if (!IsKnown(attribute) && IsInvalidDate(attribute)) // before it is held against that of a patient
+            return RefuseDate(tag);
     }
 
     valid = true;
@@ -457,14 +464,15 @@ void DMQCActionEdit::RemoveUnchangedAttributes() {
         Refuse(platform::LoadString(text::NoAttributesChanged));
 }
 
+void DMQCActionEdit::RefuseDate(std::uint32_t tag) {
+    Refuse(platform::FormatString(text::InvalidDicomDate,
+                                  {DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("date")}));
+}
+
 void DMQCActionEdit::CheckDates() {
-    for (const auto& [tag, attribute] : modified.GetAttributes()) {
-        const auto* definition = DMPACSMetaModel::GetInstance().FindTagDefinition(tag);
-        if (!definition)
-            throw DMException(DMBasicErrorCode::POINTER_INVALID, "DMDicomTag is invalid.\n");
-        if (definition->valueRepresentation == DMValueRepresentation::DA && !DMDate(attribute).IsValid())
-            return Refuse(platform::FormatString(text::InvalidDicomDate, {definition->name}));
-    }
+    for (const auto& [tag, attribute] : modified.GetAttributes())
+        if (IsInvalidDate(attribute))
+            return RefuseDate(tag);
     if (GetLevel() == level::Patient)
         return CheckStudiesOfPatient();
     if (!IsModified(tag::StudyDate) && !IsModified(tag::PatientBirthDate) && !IsModified(tag::PatientAge))

@@ -96,6 +96,7 @@ private:
     std::optional<std::string> FindOtherOwner(const std::string& accessionNumber, const std::string& patientId) const;
     std::vector<Attributes> FindStudiesOfPatient() const;
     void FindDisputedTags();
+    void RefuseDate(std::uint32_t tag);
     void CheckDates();
     void CheckStudiesOfPatient();
     void ModifyStudy(const std::string& study, const Attributes& attributes);

@@ -101,6 +101,7 @@ TEST_F(DMQCActionEditTest, WhatCannotBeRightIsRefusedWithAReason) {
         {level::Patient, {{tag::PatientSex, "W"}}, 20124},
         {level::Patient, {{tag::PatientID, "B1"}}, 20037},
         {level::Patient, {{tag::PatientID, " B1"}, {tag::PatientName, "Berg^Bo"}}, 20037}, // born on another day
+        {level::Patient, {{tag::PatientID, "B1"}, {tag::PatientBirthDate, "02.04.1971"}}, 20036},
         {level::Study, {{tag::PatientID, "B1"}}, 20037}, // else Bo would get Anna's name
         {level::Series, {{tag::PatientID, "B1"}}, 20037},
         {level::Study, {{tag::AccessionNumber, accessionNumberOfBo}}, 20038},
