@@ -13,6 +13,7 @@
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Operations/FollowOtherReaders.h"
+#include "LumedraDataModel/Operations/FormerPatients.h"
 #include "LumedraDataModel/Operations/LateImages.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -105,6 +106,11 @@ void ImageCommands::ShowNewImages() {
         return;
     if (platform::IsAnyHandlerWaiting() || QGuiApplication::mouseButtons() != Qt::NoButton)
         return newImagesWait.start();
+    if (const auto moved = presentStudies->FindMovedImages(); !moved.empty()) {
+        BelongToTheirPatients(moved, *document.GetPACSProfileManager().GetSelectedProfile());
+        if (!isWanted())
+            return;
+    }
     if (!presentStudies->HasNewImages()) // which looks at every image
         return;
     const std::size_t count = presentStudies->CountNewImages();

@@ -23,6 +23,7 @@
 #include "Support/Waiting.h"
 #include "WorklistViewer/Lists/DMCommentsListView.h"
 #include "WorklistViewer/QualityControl/AskArchive.h"
+#include "WorklistViewer/QualityControl/DMQCActionMove.h"
 #include "WorklistViewer/QualityControl/DialogSteps.h"
 #include "WorklistViewer/QualityControl/LogIn.h"
 #include "samples/SampleStudies.h"
@@ -837,6 +838,62 @@ TEST_F(ReadingJourney, AnImageThatNobodySeesIsNotDeletedByMistake) {
         EXPECT_THAT(clickAndDelete(true, {platform::IDNO}), ElementsAre(HasSubstr("Another image is selected")));
         const test::ScriptedDialogs confirmation({Press(platform::IDCANCEL)});
         EXPECT_THAT(clickAndDelete(false, {}), IsEmpty());
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, APriorStudyThatIsMovedToAnotherPatientIsNotComparedWithThisOnes) {
+    const auto chest = [](int number, const char* date) {
+        return samples::CrThorax({.patient = anna, .number = number, .date = date, .matrix = 64});
+    };
+    test::PracticeArchive archive({.objects = {samples::Save({chest(1, "20240311"), chest(2, "20230311"),
+                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                             test::SandboxFolder() / "moved")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickRow(GetList(workList, level::Study), 0, Qt::ControlModifier);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsSelectionKnown(); }));
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        const auto view = [&](std::initializer_list<int> answers) {
+            const test::ScriptedMessageBoxes told(answers);
+            workList.GetActions().Execute(command::ViewImages);
+            test::ProcessEventsUntil([&] { return !told.Texts().empty(); }, std::chrono::seconds(1));
+            return told.Texts();
+        };
+        const auto mark = [&](std::initializer_list<int> answers) {
+            const test::ScriptedMessageBoxes told(answers);
+            Execute(command::MarkDiagnosed);
+            return told.Texts();
+        };
+        const auto correct = [](DMQCActionEditExpert&& other, const std::string& id, const std::string& name) {
+            DMDicomAttributesContainer changes;
+            changes.SetAttributeValue(tag::PatientID, id);
+            changes.SetAttributeValue(tag::PatientName, name);
+            other.SetModifiedAttributes(changes);
+            other.Execute();
+        };
+        const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
+        const auto studies = program.GetDocument().GetWorkList().GetSelectedStudies();
+        const auto prior = std::ranges::find(studies, "2023-03-11", [](const auto* study) {
+            return study->GetAttributeValue(tag::StudyDate).value_or("");
+        });
+        auto& priorImage = dynamic_cast<DMImage&>(*(*prior)->GetDescendants(level::Image).front());
+        LogIn(archive, master, "Expert=Y");
+        correct(DMQCActionEditExpert("", master, priorImage, level::Patient), "A1", "Hanson^Anna");
+        EXPECT_THAT(view({}), IsEmpty());
+        EXPECT_THAT(mark({platform::IDNO}), ElementsAre(HasSubstr("Now: Hanson, Anna (A1)")));
+
+        correct(DMQCActionMove("", master, priorImage, level::Study, false), "C1", "Kim^Minji");
+        const auto isPrior = HasSubstr("Hansen, Anna (A1), study of 11-03-2023");
+        EXPECT_THAT(view({platform::IDOK}), ElementsAre(isPrior));
+        EXPECT_THAT(mark({platform::IDNO}), ElementsAre(isPrior));
+        EXPECT_FALSE(IsDiagnosed());
+        EXPECT_THAT(mark({platform::IDYES, platform::IDYES}), ElementsAre(isPrior, HasSubstr("Hanson")));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

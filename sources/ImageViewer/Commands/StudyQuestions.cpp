@@ -114,13 +114,17 @@ bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes) {
     DMLumedraDoc& document = view.GetLumedraDocument();
     auto& study = *view.GetCurrentImage()->GetAncestor(level::Study);
     const ShownFrame asked(view);
+    auto others = document.GetWorkList().GetSelectedStudies();
+    std::erase_if(others, [&](auto* other) { return other == &study || GetOpenImages(*other).empty(); });
     try {
-        changes =
-            DMLumedraWorkflow::FindImageChanges(study, *document.GetPACSProfileManager().GetSelectedProfile(), 5s);
+        changes = DMLumedraWorkflow::FindImageChanges(study, *document.GetPACSProfileManager().GetSelectedProfile(), 5s,
+                                                      others);
     } catch (const DMException& exception) { // an archive that is away gets the mark later, too
         LogException(LogLevel::Warn, exception);
         return exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED && asked.IsStillShown();
     }
+    if (!ConfirmsStudiesBeside(study, changes, others, "Mark this study as diagnosed all the same?"))
+        return false;
     if (changes.patient &&
         !ConfirmsNewPatient(*changes.patient, "Mark the study of " + changes.patient->present + " as diagnosed?"))
         return false;

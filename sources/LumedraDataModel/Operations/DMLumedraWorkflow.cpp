@@ -218,13 +218,19 @@ void DMLumedraWorkflow::StoreImageAndRelease(const DMArchiveLocation& location, 
 }
 
 ImageChanges DMLumedraWorkflow::FindImageChanges(const DMDicomTreeElement& study, const DMPACSProfile& profile,
-                                                 std::chrono::seconds longestSilence) {
+                                                 std::chrono::seconds longestSilence,
+                                                 const std::vector<DMDicomTreeElement*>& studiesBeside) {
     const auto* const location = profile.GetArchiveLocation();
     const bool canChange = location && location->GetLocationType() == ArchiveLocationType::Archive;
-    return canChange ? ::FindImageChanges(study, MakeQueryProfile(profile), longestSilence) : ImageChanges();
+    if (!canChange)
+        return {};
+    std::vector<AskForChanges> questionsBeside;
+    for (const auto* const other : studiesBeside)
+        questionsBeside.push_back(RememberImages(*other, profile));
+    return ::FindImageChanges(study, MakeQueryProfile(profile), longestSilence, questionsBeside);
 }
 
-CountAddedImages DMLumedraWorkflow::RememberImages(const DMDicomTreeElement& study, const DMPACSProfile& profile) {
+AskForChanges DMLumedraWorkflow::RememberImages(const DMDicomTreeElement& study, const DMPACSProfile& profile) {
     return ::RememberImages(study, MakeQueryProfile(profile));
 }
 

@@ -4,10 +4,13 @@
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
+#include "LumedraDataModel/Hanging/CriteriaMatching.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Dialogs/MessageBox.h"
+#include "StudyDataModel/Images/DMImage.h"
 
 #include <map>
 
@@ -35,9 +38,7 @@ std::string Describe(const ImageChanges& changes, const DMDicomTreeElement& stud
     const auto gone = std::ranges::count_if(images, [&](const auto& uid) {
         return changes.removed.contains(uid) || changes.removedDocuments.contains(uid);
     });
-    return gone == 0 ? ""
-                     : "\n" + FormatPatient(GetValue(study, tag::PatientName), GetValue(study, tag::PatientID)) +
-                           ": images that are gone: " + std::to_string(gone);
+    return gone == 0 ? "" : "\n" + DescribeStudy(study) + ": images that are gone: " + std::to_string(gone);
 }
 
 } // namespace
@@ -49,6 +50,39 @@ bool ConfirmsNewPatient(const PatientChange& change, const std::string& question
                                      .buttons = platform::MessageBoxButtons::YesNo,
                                      .icon = platform::MessageBoxIcon::Question,
                                      .defaultIsNo = true}) == platform::IDYES;
+}
+
+bool ConfirmsStudiesBeside(const DMDicomTreeElement& study, const ImageChanges& changes,
+                           const std::vector<DMDicomTreeElement*>& others, const std::string& question) {
+    const std::string patient = changes.patient
+                                    ? changes.patient->present
+                                    : FormatPatient(GetValue(study, tag::PatientName), GetValue(study, tag::PatientID));
+    std::string moved;
+    for (std::size_t i = 0; i < changes.beside.size(); ++i) {
+        const ImageChanges& ofOther = changes.beside[i];
+        Uids images;
+        for (const auto* const image : GetOpenImages(*others[i]))
+            AddImages(*image, images);
+        if (!ofOther.patient || ofOther.patient->present != patient) // else his name was corrected
+            moved += Describe(ofOther, *others[i], images);
+    }
+    return moved.empty() ||
+           platform::ShowMessageBox({.text = "Images that are open beside this study belong to another patient by now, "
+                                             "or are gone from their study. Refresh the work list, and open them "
+                                             "again.\n" +
+                                             moved + "\n\n" + question,
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .icon = platform::MessageBoxIcon::Question,
+                                     .defaultIsNo = true}) == platform::IDYES;
+}
+
+std::vector<const DMDicomTreeElement*> GetOpenImages(DMDicomTreeElement& study) {
+    std::vector<const DMDicomTreeElement*> images;
+    for (const auto* const element : study.GetDescendants(level::Image))
+        if (const auto* const image = dynamic_cast<const DMImage*>(element);
+            image && image->IsLoaded() && !HasModality(*image->GetParent(), {"PR", "KO", "SR"}))
+            images.push_back(image);
+    return images;
 }
 
 std::optional<std::string> DescribeFormerPatients(const std::vector<const DMDicomTreeElement*>& elements,

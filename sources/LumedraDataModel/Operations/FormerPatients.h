@@ -6,12 +6,21 @@
 #include <string>
 #include <vector>
 
+class DMDicomTreeElement;
 class DMPACSProfile;
 
 // Quality control corrects and moves studies while others read them, and what is open still names the former patient.
 
 // Shows both patients above the question.
 bool ConfirmsNewPatient(const PatientChange& change, const std::string& question);
+
+// When studies that are open beside this one are not its patient's any more, or images of them are gone, the user is
+// asked whether he goes on. The changes are those of this study and of the others.
+bool ConfirmsStudiesBeside(const DMDicomTreeElement& study, const ImageChanges& changes,
+                           const std::vector<DMDicomTreeElement*>& others, const std::string& question);
+
+// Without reports and the like, which others may replace.
+std::vector<const DMDicomTreeElement*> GetOpenImages(DMDicomTreeElement& study);
 
 // For images, reports and whole studies that the archive has under another patient by now, or not in their study any
 // more: a line for each study, which is asked about once. None when the user does not wait for the answer.

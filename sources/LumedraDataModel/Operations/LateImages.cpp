@@ -71,7 +71,7 @@ void LateImages::Follow(const DMDicomTreeElement& study, std::size_t unlisted) {
                            .archive = archive->GetName(),
                            .listed = CountImages(study),
                            .known = unlisted,
-                           .countAdded = DMLumedraWorkflow::RememberImages(study, profile)});
+                           .askForChanges = DMLumedraWorkflow::RememberImages(study, profile)});
 }
 
 void LateImages::Forget(const DMDicomTreeElement& study) {
@@ -103,7 +103,7 @@ std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Study>& studie
     for (const Study& study : studies)
         try {
             if (!silentArchives.contains(study.archive))
-                answers.push_back({study.marked, study.countAdded(stop)});
+                answers.push_back({study.marked, study.askForChanges(stop).added});
         } catch (const DMException& exception) {
             LogException(LogLevel::Warn, exception);
             silentArchives.insert(study.archive);

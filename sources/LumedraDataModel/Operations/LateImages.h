@@ -36,7 +36,7 @@ private:
         std::size_t listed = 0;       // images when it was marked
         std::size_t known = 0;        // of those that the archive had besides
         Clock::time_point askedAgain; // if the user has not seen the study until then
-        CountAddedImages countAdded;
+        AskForChanges askForChanges;
         Clock::time_point marked = Clock::now();
     };
     struct Answer {

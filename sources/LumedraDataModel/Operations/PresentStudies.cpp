@@ -5,6 +5,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/ImageHanging.h"
+#include "LumedraDataModel/Operations/FormerPatients.h"
 #include "LumedraDataModel/Operations/OtherCalibrations.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -17,6 +18,7 @@
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 
 #include <map>
+#include <set>
 
 namespace {
 
@@ -180,6 +182,25 @@ void PresentStudies::ListNewImages() {
 void PresentStudies::LeaveAsListed(const DMDicomTreeElement& study) {
     for (Study& each : studies)
         each.isLeftAsListed |= each.listed.Get() == &study;
+}
+
+std::vector<const DMDicomTreeElement*> PresentStudies::FindMovedImages() const {
+    const auto getPatientId = [](const DMDicomTreeElement& study) {
+        return study.GetAttributeValue(tag::PatientID, Relatives::Ancestors, ValueForm::Stored).value_or("");
+    };
+    std::vector<const DMDicomTreeElement*> moved;
+    for (const Study& study : studies) {
+        auto* const listed = study.listed.Get();
+        if (!listed || !study.isKnown)
+            continue;
+        std::set<std::string> present;
+        if (getPatientId(*study.present) == getPatientId(*listed))
+            for (const auto* const image : study.present->GetDescendants(level::Image))
+                present.insert(GetUid(*image));
+        std::ranges::copy_if(GetOpenImages(*listed), std::back_inserter(moved),
+                             [&](const auto* image) { return !present.contains(GetUid(*image)); });
+    }
+    return moved;
 }
 
 bool IsWantedWhole(const DMDicomTreeElement& study) {

@@ -29,6 +29,8 @@ public:
     std::size_t CountNewImages() const;                              // without them
     void ListNewImages();                                            // with them; selects all
     void LeaveAsListed(const DMDicomTreeElement& study);             // has no new images from now on
+    // Open images that their archive seems to have moved to another patient, or not to have any more.
+    std::vector<const DMDicomTreeElement*> FindMovedImages() const;
 
 private:
     class Answers;

@@ -338,7 +338,10 @@ void DMQueryWorkflow::AskAboutStudy(const ElementPointer& study) {
                         element.SetAttributeValue(tag, std::move(*value));
             });
         if (asksForMark && (id == patientId || answers.size() == 1))
-            UseElement(study, [&](DMDicomTreeElement& element) { TakeValue(element, *answer, tag::Diagnosed); });
+            UseElement(study, [&](DMDicomTreeElement& element) {
+                TakeValue(element, *answer, tag::Diagnosed);
+                TakeValue(element, *answer, tag::PatientID);
+            });
     }
     if (otherPatients.erase(patientId) == 0) // he has got another ID since
         otherPatients.clear();

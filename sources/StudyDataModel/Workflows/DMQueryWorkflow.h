@@ -15,7 +15,7 @@ protected:
 
     void QueryTree(const ElementPointer& element);
 
-    bool asksForMark = false; // whether the studies are diagnosed by now
+    bool asksForMark = false; // whether the studies are diagnosed by now, and whose they are
 
 private:
     // What is asked about an element.

@@ -15,7 +15,9 @@
 #include "StudyDataModel/Workflows/QueryCriteria.h"
 #include "StudyDataModel/Workflows/StudySearch.h"
 
+#include <future>
 #include <map>
+#include <thread>
 
 using namespace std::chrono_literals;
 
@@ -260,13 +262,28 @@ ImageChanges FindChangesOfStudy(const KnownStudy& known, const QueryCriteria& se
     return changes;
 }
 
+// One after the other, until the archive does not tell.
+std::vector<ImageChanges> AskAll(const std::vector<AskForChanges>& questions, const std::stop_token& stop) {
+    std::vector<ImageChanges> answers;
+    try {
+        for (const auto& ask : questions)
+            answers.push_back(ask(stop));
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Warn, exception);
+    }
+    return answers;
+}
+
 } // namespace
 
 ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProfile& profile,
-                              std::chrono::seconds longestSilence) {
+                              std::chrono::seconds longestSilence, const std::vector<AskForChanges>& questionsBeside) {
     const KnownStudy known(study);
     ImageChanges changes;
     platform::RunInBackground("Looking for changes of this study...", [&](const std::stop_token& stop) {
+        std::packaged_task askBeside([&](std::stop_token enough) { return AskAll(questionsBeside, enough); });
+        auto beside = askBeside.get_future();
+        const std::jthread asking(std::ref(askBeside));
         DMDicomCommandFacade archive;
         archive.SetStopToken(stop);
         const StudyInArchive present(known, *profile.GetArchiveLocation(), longestSilence, archive);
@@ -279,16 +296,18 @@ ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProf
                 throw;
             LogException(LogLevel::Warn, exception);
         }
+        if (beside.wait_for(1s) == std::future_status::ready)
+            changes.beside = beside.get();
     });
     return changes;
 }
 
-CountAddedImages RememberImages(const DMDicomTreeElement& study, DMQueryProfile profile) {
+AskForChanges RememberImages(const DMDicomTreeElement& study, DMQueryProfile profile) {
     return [known = std::make_shared<const KnownStudy>(study),
             profile = std::make_shared<const DMQueryProfile>(std::move(profile))](const std::stop_token& stop) {
         DMDicomCommandFacade archive;
         archive.SetStopToken(stop);
         const StudyInArchive present(*known, *profile->GetArchiveLocation(), 5s, archive);
-        return FindChangesOfStudy(*known, profile->GetSearchAttributes(false), present).added;
+        return FindChangesOfStudy(*known, profile->GetSearchAttributes(false), present);
     };
 }

@@ -30,13 +30,16 @@ struct ImageChanges {
     std::optional<PatientChange> patient;
     // Of the same patient and day, that have come since and are not diagnosed: "DX 2026-12-28 14:10"
     std::vector<std::string> otherStudies;
+    std::vector<ImageChanges> beside; // of the studies beside it, in their order, as far as the archive has told
 };
 
-// Asks the archive while the user waits. Throws when it does not tell, or is silent for so long.
-ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProfile& profile,
-                              std::chrono::seconds longestSilence);
+// Asks the archive what has changed since the study was remembered, which may have left the tree by then, without other
+// studies. For a thread that may wait for it. Throws when the archive does not tell.
+using AskForChanges = std::function<ImageChanges(const std::stop_token&)>;
+AskForChanges RememberImages(const DMDicomTreeElement& study, DMQueryProfile profile);
 
-// Asks the archive how many images have been added since the study was remembered, which may have left the tree by
-// then. For a thread that may wait for it. Throws likewise.
-using CountAddedImages = std::function<std::size_t(const std::stop_token&)>;
-CountAddedImages RememberImages(const DMDicomTreeElement& study, DMQueryProfile profile);
+// Asks while the user waits. Throws when the archive does not tell, or is silent for so long. It is asked about the
+// studies beside this one at the same time, and nobody waits much longer for them.
+ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProfile& profile,
+                              std::chrono::seconds longestSilence,
+                              const std::vector<AskForChanges>& questionsBeside = {});

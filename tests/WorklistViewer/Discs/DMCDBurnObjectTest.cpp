@@ -161,7 +161,7 @@ TEST_F(DMCDBurnObjectTest, OpenImagesAreNotGivenToAFormerPatient) {
     DMQCActionMove move("Move", location, *GetImages("A1").back(), level::Series, false);
     move.SetModifiedAttributes(Edit(move, {{tag::PatientID, "D1"}, {tag::PatientName, "Kim^Minji"}}));
     ASSERT_EQ(CarryOut(move), 0);
-    EXPECT_THAT(Copy("A1", {IDOK}), ElementsAre(HasSubstr("Hansen, Anna (A1): images that are gone: 3")));
+    EXPECT_THAT(Copy("A1", {IDOK}), ElementsAre(HasSubstr("11-03-2024 10:15: images that are gone: 3")));
     EXPECT_THAT(Copy({GetImages("A1").front()}, {IDNO, IDCANCEL}), ElementsAre(viewer, more)) << "the localizer";
 }
 
