@@ -67,10 +67,31 @@ std::string DescribeExtent(const DMQCActionEdit& action) {
     return "This concerns " + DescribeImages({images.begin(), images.end()}) + ".";
 }
 
+// Somebody may have read it since it was listed.
+bool IsDiagnosed(const DMQCActionEdit& action) {
+    const auto isMarked = [](const auto& element) { return GetStoredValue(*element, tag::Diagnosed) == "Y"; };
+    const auto key = action.ChangesPatient() ? tag::PatientID : tag::StudyInstanceUID;
+    std::set<std::string> values;
+    for (const auto* const image : action.GetSources())
+        values.insert(GetStoredValue(*image, key));
+    try {
+        return std::ranges::any_of(values, [&](const std::string& value) {
+            DMDicomTreeElement studies(level::WorkList);
+            DMQCActionEdit::FlatQueryAndWait(studies, {key, tag::Diagnosed}, action.GetArchiveLocation(),
+                                             DMSearchFilter("", {DMDicomAttribute(key, value)}, false));
+            return std::ranges::any_of(studies.GetChildren(), [&](const auto& study) {
+                return isMarked(study) && GetStoredValue(*study, key) == value; // some search by the beginning
+            });
+        });
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Warn, exception);
+        return std::ranges::any_of(action.GetSources(), isMarked);
+    }
+}
+
 // The report has gone to the former person, and nobody looks for one that is missing.
 std::string DescribeReading(const DMQCActionEdit& action) {
-    const auto isDiagnosed = [](const DMImage* image) { return GetStoredValue(*image, tag::Diagnosed) == "Y"; };
-    if (!action.IsForAnotherPerson() || std::ranges::none_of(action.GetSources(), isDiagnosed))
+    if (!action.IsForAnotherPerson() || !IsDiagnosed(action))
         return "";
     return "\nIt has been marked as diagnosed under the former name, and may be in no list of unread studies: tell "
            "whoever has read it.";

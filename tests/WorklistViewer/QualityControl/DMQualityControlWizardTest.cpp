@@ -113,7 +113,10 @@ TEST_F(DMQualityControlWizardTest, AMisspeltNameIsSeenOldAndNewBeforeItIsCorrect
 
 TEST_F(DMQualityControlWizardTest, WhoeverHasReadAStudyForAnotherPersonIsToBeTold) {
     DMImage& image = *GetImages("B1")[0];
-    image.GetAncestor(level::Study)->SetAttributeValue(tag::Diagnosed, "Y");
+    DMDicomTreeElement& study = *image.GetAncestor(level::Study);
+    document.MarkDiagnosed(study, true);
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetOperations().GetAttributeWriter().IsIdle(); }));
+    study.SetAttributeValue(tag::Diagnosed, "N"); // as it was listed before
     const auto expect = [](const testing::Matcher<const std::string&>& text) {
         return [=](Dialog& dialog) {
             EXPECT_THAT(GetControlText(*dialog.Control(commandText)), text);
