@@ -814,6 +814,45 @@ TEST_F(ReadingJourney, TheReaderOfACommentOnAClipIsToldItsSeriesAndFrame) {
     });
 }
 
+TEST_F(ReadingJourney, ACommentOnTheNextPatientIsReadInTheWorkList) {
+    const test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
+                                                                    samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                                   test::SandboxFolder() / "commented")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        workList.GetActions().Execute(command::ToggleCommentsBar);
+        auto& comments = workList.findChild<DMCommentsListView*>()->GetReportCtrl();
+        const auto isRead = [&] {
+            return comments.GetRowCount() == 1 &&
+                   std::ranges::any_of(comments.GetColumns().GetShown(), [&](int column) {
+                       return comments.GetCellText(0, column) == "Compare segment 7";
+                   });
+        };
+        ChoosePatient(workList, "Jensen, Bo");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        {
+            constexpr int commentEdit = 6200;
+            const test::ScriptedDialogs colleague(
+                {quality_control::Enter(commentEdit, "Compare segment 7", platform::IDOK)});
+            Execute(command::AddComment);
+        }
+        EXPECT_TRUE(test::ProcessEventsUntil(isRead));
+
+        ChoosePatient(workList, "Hansen, Anna"); // from now on only the archive knows it
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        EXPECT_EQ(comments.GetRowCount(), 0);
+        QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier);
+        EXPECT_TRUE(test::ProcessEventsUntil(isRead));
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientID), "B1");
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, AnImageThatNobodySeesIsNotDeletedByMistake) {
     test::PracticeArchive archive(
         {.objects = {samples::Save({samples::CtThorax({.patient = anna, .matrix = 64, .images = 5}),

@@ -73,10 +73,17 @@ void DMCommentsListView::FillRow(ElementColumns::Row& row, int item) {
 
 void DMCommentsListView::OnUpdate(View* sender, int hint, platform::Payload* payload) {
     DMDicomAttributesListView::OnUpdate(sender, hint, payload);
-    if (hint == hint::KeyObjectLoaded)
+    switch (hint) {
+    case hint::KeyObjectLoaded:
         RefreshRows();
-    else if (hint == hint::ElementsLoaded || hint == hint::SelectionChanged)
+        break;
+    case hint::ElementsLoaded:
+    case hint::SelectionChanged:
+    case hint::ViewersShown: // for which all loading was cancelled
+    case hint::WorkListShown:
         LoadComments();
+        break;
+    }
 }
 
 void DMCommentsListView::showEvent(QShowEvent* event) {
