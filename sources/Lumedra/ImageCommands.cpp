@@ -299,6 +299,7 @@ void ImageCommands::OnImagesShown() {
     document.UpdateAllViews(nullptr, hint::ImagesPlaced);
     document.SetImagesShown(true);
     document.GetQueries().ForgetInterruption();
+    document.GetLateImages().OnImagesShown();
     document.UpdateAllViews(nullptr, hint::ThumbnailsWanted);
     document.UpdateAllViews(nullptr, hint::ImagesReady);
 }

@@ -365,6 +365,41 @@ TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOnceOfImagesThatComeLater) {
     });
 }
 
+TEST_F(ReadingJourney, LateImagesOfSeveralStudiesAreShownOneAfterTheOther) {
+    const auto ofAnna = samples::CrThorax({.patient = anna, .matrix = 64});
+    const auto ofBo = samples::CrThorax({.patient = bo, .matrix = 64});
+    const test::PracticeArchive archive(
+        {.objects = {samples::Save({{ofAnna.front()}, {ofBo.front()}}, test::SandboxFolder() / "early")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        for (const auto* const name : {"Hansen, Anna", "Jensen, Bo"}) {
+            ChoosePatient(workList, name);
+            ClickHangingProtocol(workList, "1 X 1");
+            WaitForImages();
+            QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier | Qt::ShiftModifier);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+        }
+        ClickProfile(workList, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(workList).GetRowCount() == 2; }));
+        Send({{ofAnna.back()}, {ofBo.back()}}, archive);
+        const test::ScriptedMessageBoxes reader{platform::IDYES, platform::IDNO};
+        ClickRow(GetList(workList), "Hansen, Anna"); // which lists them, but nobody has seen them
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsSelectionKnown(); }));
+        ClickProfile(workList, 1);
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientID), "A1");
+        test::ProcessEventsUntil([&] { return reader.Texts().size() > 1; }, std::chrono::seconds(1));
+        EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("Hansen, Anna")));
+
+        ClickProfile(workList, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 2; }));
+        EXPECT_THAT(reader.Texts().back(), HasSubstr("Jensen, Bo"));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, AStudyIsMarkedAndTheNextPatientOpenedInOneGoAlsoWithASlowArchive) {
     test::PracticeArchive archive({.objects = {samples::Save({samples::CtThorax({.patient = anna, .matrix = 64}),
                                                               samples::CrThorax({.patient = bo, .matrix = 64})},

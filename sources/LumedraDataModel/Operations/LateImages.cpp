@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
@@ -81,7 +82,6 @@ void LateImages::Forget(const DMDicomTreeElement& study) {
 void LateImages::Look() {
     const auto longAgo = Clock::now() - 6h; // no scanner sends so late
     std::erase_if(studies, [=](const Study& study) { return study.marked < longAgo; });
-    FollowOpened();
     if (studies.empty() || answers.valid())
         return;
     answers = std::async(std::launch::async, &LateImages::Ask, studies, stop.get_token());
@@ -89,12 +89,18 @@ void LateImages::Look() {
 }
 
 // Whoever has opened a study again sees what had come by then.
-void LateImages::FollowOpened() {
-    for (const auto* const opened : document.GetWorkList().GetSelectedStudies()) {
+void LateImages::OnImagesShown() {
+    for (const auto* const opened : document.GetDisplaySets().GetStudies()) {
         const auto study = std::ranges::find(studies, GetUid(*opened), &Study::uid);
         if (study != studies.end() && CountImages(*opened) > study->listed)
             Follow(*opened);
     }
+}
+
+bool LateImages::IsAnyOpened() const {
+    return std::ranges::any_of(document.GetDisplaySets().GetStudies(), [this](const auto* opened) {
+        return std::ranges::find(studies, GetUid(*opened), &Study::uid) != studies.end();
+    });
 }
 
 std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Study>& studies, const std::stop_token& stop) {
@@ -112,16 +118,20 @@ std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Study>& studie
 }
 
 void LateImages::Tell() {
-    if (!IsReady(answers) || platform::IsAnyHandlerWaiting() || QGuiApplication::mouseButtons() != Qt::NoButton)
+    if (!IsReady(answers) || !document.GetQueries().IsIdle() || platform::IsAnyHandlerWaiting() ||
+        QGuiApplication::mouseButtons() != Qt::NoButton)
         return untilTold.start();
-    for (const auto& [marked, added] : answers.get()) {
+    const auto told = answers.get();
+    if (IsAnyOpened()) // he reads that one first, and is asked about the others at his next step
+        return;
+    for (const auto& [marked, added] : told) {
         const auto found = std::ranges::find(studies, marked, &Study::marked);
         if (found == studies.end() || added <= found->known || Clock::now() < found->askedAgain)
             continue;
         found->askedAgain = Clock::now() + 15min; // who does not want to see them now has them still before him
         const Study study = *found;               // while the user is asked, others may come
         if (WantsToSee(study.description, added - study.known))
-            return Open(study); // the next search finds the others again
+            return Open(study);
     }
 }
 

@@ -25,6 +25,8 @@ public:
     void Forget(const DMDicomTreeElement& study);
     // For when the user turns to other images, or asks for a list. Returns at once.
     void Look();
+    // All images of the opened studies are on the screen.
+    void OnImagesShown();
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -45,7 +47,7 @@ private:
     };
 
     static std::vector<Answer> Ask(const std::vector<Study>& studies, const std::stop_token& stop);
-    void FollowOpened();
+    bool IsAnyOpened() const;
     void Tell();
     void Open(const Study& study);
 
