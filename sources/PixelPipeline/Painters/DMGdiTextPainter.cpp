@@ -39,13 +39,14 @@ QRect FindLine(const RECT& text) {
     return {text.left - space, text.top, text.Width() + 2 * space, text.Height() * 15 / 16};
 }
 
+auto FindTouched(const RECT& text, const std::vector<QRect>& others) {
+    return std::ranges::find_if(others, [&](const QRect& other) { return other.intersects(FindLine(text)); });
+}
+
 // Up or down, until the text touches none of the others.
 RECT MoveApart(RECT rect, bool isDownwards, const std::vector<QRect>& others) {
     const SIZE size{rect.Width(), rect.Height()};
-    const auto findTouched = [&] {
-        return std::ranges::find_if(others, [&](const QRect& other) { return other.intersects(FindLine(rect)); });
-    };
-    for (auto touched = findTouched(); touched != others.end(); touched = findTouched()) {
+    for (auto touched = FindTouched(rect, others); touched != others.end(); touched = FindTouched(rect, others)) {
         const int top = isDownwards ? touched->bottom() + 1 : touched->top() - FindLine(rect).height();
         rect = GetRect({rect.left, top}, size);
     }
@@ -107,7 +108,9 @@ RECT DMGdiTextPainter::MoveIntoView(const RECT& rect) const {
 }
 
 RECT DMGdiTextPainter::PlaceLabel(const RECT& rect) {
-    for (const bool isDownwards : {true, false})
+    const auto touched = FindTouched(rect, labels);
+    const bool belongsBelow = touched == labels.end() || rect.top >= touched->top();
+    for (const bool isDownwards : {belongsBelow, !belongsBelow})
         if (const RECT apart = MoveApart(rect, isDownwards, labels); apart == MoveIntoView(apart)) {
             labels.push_back(FindLine(apart));
             return apart;

@@ -23,8 +23,8 @@ private:
     RECT FindFixedTextArea() const;
     // Half a number would tell something else. What is too large begins inside.
     RECT MoveIntoView(const RECT& rect) const;
-    // Below the labels that it would cover, or above them at the lower edge: two numbers, one on the other, would read
-    // as a third.
+    // Beside the labels that it would cover, in the order of what they belong to: two numbers, one on the other, would
+    // read as a third.
     RECT PlaceLabel(const RECT& rect);
     // Returns where the text has been drawn, if there is one. Its size on the device decides about its place.
     std::optional<RECT> Draw(const std::string& whole, const DMTextAnnotation& looks, const RECT& picture,

@@ -596,9 +596,9 @@ DMCalibrationInfo DMImage::GetCalibrationOf(const DMMeasurementAnnotation& measu
         calibration = region.value_or(DMCalibrationInfo());
         FollowAspectRatio(calibration);
     }
-    if (region && !region->IsCalibrated()) {
+    if (dataset && ReachPartWithoutLengths(points, *dataset)) {
         const bool isLength = measurement.GetType() == AnnotationType::LengthMeasurement;
-        calibration.ofDepths = region->spacingY > 0 && isLength;
+        calibration.ofDepths = region && region->spacingY > 0 && isLength;
         calibration.spacingX = calibration.spacingY = calibration.ofDepths ? calibration.spacingY : 0;
     }
     return calibration;

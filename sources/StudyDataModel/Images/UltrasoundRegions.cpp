@@ -97,3 +97,10 @@ std::optional<DMCalibrationInfo> FindScaleAt(const std::vector<POINT>& points, c
     }
     return common;
 }
+
+bool ReachPartWithoutLengths(const std::vector<POINT>& points, const DMDataset& image) {
+    return std::ranges::any_of(points, [&](POINT point) {
+        const auto scale = FindScaleAt(point, image);
+        return scale && !scale->IsCalibrated();
+    });
+}

@@ -15,3 +15,5 @@ bool HasSeveralScales(const DMDataset& image); // none fits all regions then
 // Of the region in which all points lie, which are pixels of the image. None when they lie in several or outside. An
 // axis along which the region shows no lengths, but time or speed, has 0.
 std::optional<DMCalibrationInfo> FindScaleAt(const std::vector<POINT>& points, const DMDataset& image);
+// As soon as one of them lies where an axis shows something else.
+bool ReachPartWithoutLengths(const std::vector<POINT>& points, const DMDataset& image);

@@ -9,6 +9,7 @@
 
 #include <chrono>
 #include <gtest/gtest.h>
+#include <map>
 
 namespace {
 
@@ -127,6 +128,23 @@ TEST(DMGdiTextPainter, ALesionMeasuredAgainShowsBothNumbers) {
             const QRect &label = labels[i], &next = labels[(i + 1) % labels.size()];
             EXPECT_LE(label.intersected(next).height(), label.height() / 8) << y;
         }
+    }
+}
+
+TEST(DMGdiTextPainter, NumbersOfLinesCloseToEachOtherKeepTheirOrder) {
+    for (const auto& [first, second] : {std::pair(100, 108), std::pair(108, 100)}) {
+        Canvas canvas;
+        TextPlaces places;
+        canvas.settings.textPlaces = &places;
+        DMOverlay overlay(OverlayType::Annotations);
+        std::map<int, const DMTextAnnotation*> labels; // by the height of their lines
+        for (const int y : {first, second}) {
+            auto line = std::make_unique<DMLengthMeasurementAnnotation>(POINT{20, y}, POINT{100, y}, true);
+            labels[y] = &line->GetLabel();
+            overlay.AddAnnotation(std::move(line));
+        }
+        canvas.Paint(overlay);
+        EXPECT_LT(places[labels[100]].top, places[labels[108]].top) << "drawn first: " << first;
     }
 }
 

@@ -548,6 +548,8 @@ TEST(DMImage, MovementOverTimeHasDepthsAloneAndASpectrumNoLengths) {
         const auto getLength = [&](int left) {
             return measure(image, DMLengthMeasurementAnnotation({left + 10, 10}, {left + 40, 50}, true));
         };
+        for (const int left : {70, 170, 270}) // from the picture, the movement or the spectrum into what is beside it
+            EXPECT_EQ(getLength(left), "50.0 pix") << left;
         EXPECT_EQ(getLength(0), "10.0 mm");
         EXPECT_EQ(getLength(100), isAtOtherDepth ? "16.0 mm" : "8.0 mm");
         EXPECT_EQ(getLength(200), "50.0 pix");
