@@ -335,10 +335,13 @@ bool DMFrameViewBase::ShowAtLinkedPlace(DMDisplaySet* set) {
     for (DMFrameViewBase* const view : linked)
         places.emplace_back(*view->GetFrameList().GetCurrentFrame(), view->placeFromSlice);
     ShowDisplaySet(set);
-    for (const auto& [slice, fromSlice] : places)
-        if (const DMFrame* const current = GetFrameList().GetCurrentFrame())
-            if (const auto way = FindWayBeside(*current, slice, fromSlice); way && Follow(*way))
-                return true;
+    for (const auto& [slice, fromSlice] : places) {
+        const auto nearest = FindSliceBeside(GetFrameList(), slice, fromSlice);
+        if (!nearest)
+            continue;
+        GoToFrame(*nearest);
+        return Follow(*FindWayBeside(*GetFrameList().GetCurrentFrame(), slice, fromSlice));
+    }
     return false;
 }
 

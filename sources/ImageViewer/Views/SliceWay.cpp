@@ -137,6 +137,20 @@ std::optional<SliceWay> FindWayBeside(const DMFrame& slice, const DMFrame& other
     return SliceWay{normal, place.Dot(normal) - *start};
 }
 
+std::optional<std::size_t> FindSliceBeside(const DMNavigatableFrameList& slices, const DMFrame& other,
+                                           const DMVector3d& fromOther) {
+    std::optional<std::size_t> nearest;
+    double shortest = std::numeric_limits<double>::infinity();
+    for (std::size_t index = 0; index < slices.GetFrameCount(); ++index) {
+        const auto way = FindWayBeside(*slices.GetFrame(index), other, fromOther);
+        if (!way || std::abs(way->distance) >= shortest)
+            continue;
+        shortest = std::abs(way->distance);
+        nearest = index;
+    }
+    return nearest;
+}
+
 std::optional<SlicePlace> FollowSliceWay(const SliceWay& way, const DMNavigatableFrameList& slices,
                                          const DMVector3d& fromSlice, std::size_t last) {
     const auto start = FindPlace(*slices.GetCurrentFrame(), way.normal);

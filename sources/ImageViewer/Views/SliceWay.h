@@ -31,6 +31,9 @@ std::optional<SliceWay> FindSliceWay(const DMNavigatableFrameList& slices, const
 // From a slice to what is seen of the patient in another stack, whose slice stands for a place so far from it. None
 // when their positions cannot be compared or they are not parallel.
 std::optional<SliceWay> FindWayBeside(const DMFrame& slice, const DMFrame& other, const DMVector3d& fromOther);
+// The one from which that way is the shortest: a stack may have several parts, each tilted to the next.
+std::optional<std::size_t> FindSliceBeside(const DMNavigatableFrameList& slices, const DMFrame& other,
+                                           const DMVector3d& fromOther);
 
 // Where it leads from the current slice of another stack. None when that does not lie parallel.
 std::optional<SlicePlace> FollowSliceWay(const SliceWay& way, const DMNavigatableFrameList& slices,

@@ -164,6 +164,21 @@ TEST(SliceWayTest, AnotherSeriesOpensWhereLinkedViewportsAre) {
     view.OnCmdMsg(command::LinkViewports, 0, {});
 }
 
+// As the slices through the discs of a spine
+TEST(SliceWayTest, AnotherSeriesOfSeveralPartsOpensInTheSameOne) {
+    ViewingStation station;
+    const auto slices = MakeStack(20, Stack::WithAnotherPlane);
+    station.Show(Join(slices, InSeries("1.2.9", slices)), 1, 2);
+    DMFrameView& view = station.GetView(0);
+    for (const std::size_t viewport : {0, 1})
+        station.GetView(viewport).ActivateFrame(15);
+    view.OnCmdMsg(command::LinkViewports, 0, {});
+    view.OnCmdMsg(command::NextSeries, 0, {});
+    EXPECT_EQ(view.GetDisplaySet(), station.GetView(1).GetDisplaySet());
+    EXPECT_EQ(view.GetFrameList().GetCurrentIndex(), 10) << "whose slices all lie at one place";
+    view.OnCmdMsg(command::LinkViewports, 0, {});
+}
+
 // Scanners store them in different orders, and some make more of them.
 TEST(SliceWayTest, LinkedStacksShowTheSameOfSeveralImagesAtOnePlace) {
     using enum Order;
