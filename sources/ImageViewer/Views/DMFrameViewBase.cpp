@@ -188,7 +188,7 @@ void DMFrameViewBase::OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint) {
     else if (isAtBeginning)
         GetFrameList().GoToFirst();
     else if (placeFromSlice != DMVector3d()) // the slice for this place may have come
-        Follow({GetFrameList().GetCurrentFrame()->GetSlice().normal, 0});
+        Follow({GetFrameList().GetCurrentFrame()->GetSlice().normal});
     FollowList();
     if (state.AwaitsWindowOf(GetDisplaySet()->GetImage(GetDisplaySet()->GetFrameCount() - 1)))
         ReapplyState();

@@ -112,7 +112,7 @@ std::optional<SliceWay> FindSliceWay(const DMNavigatableFrameList& slices, const
                                      std::size_t destination) {
     const DMFrame &from = *slices.GetCurrentFrame(), &to = *slices.GetFrame(destination);
     const DMVector3d normal = from.GetSlice().normal;
-    const auto start = FindPlace(from, normal), end = FindPlace(to, normal);
+    const auto &start = from.GetSlice().position, &end = to.GetSlice().position;
     if (!start || !end || !AreParallel(normal, to.GetSlice().normal))
         return std::nullopt;
     if (from == to) // the end of the stack
@@ -122,7 +122,7 @@ std::optional<SliceWay> FindSliceWay(const DMNavigatableFrameList& slices, const
                atEnd = FindImagesBeside(destination, normal, slices, last);
     if (atStart.size() == slices.GetFrameCount())
         return std::nullopt;
-    return SliceWay{normal, *end - *start - fromSlice.Dot(normal),
+    return SliceWay{normal, *end - *start - fromSlice,
                     GetOrder(destination, atEnd) - GetOrder(slices.GetCurrentIndex(), atStart),
                     FindWanted(to, atEnd, slices)};
 }
@@ -134,7 +134,7 @@ std::optional<SliceWay> FindWayBeside(const DMFrame& slice, const DMFrame& other
         GetFrameOfReference(slice) != GetFrameOfReference(other))
         return std::nullopt;
     const DMVector3d place = DMScoutLineCalculator::FindMiddle(other) + fromOther; // slices may be tilted a little
-    return SliceWay{normal, place.Dot(normal) - *start};
+    return SliceWay{normal, normal * (place.Dot(normal) - *start)};
 }
 
 std::optional<std::size_t> FindSliceBeside(const DMNavigatableFrameList& slices, const DMFrame& other,
@@ -143,32 +143,36 @@ std::optional<std::size_t> FindSliceBeside(const DMNavigatableFrameList& slices,
     double shortest = std::numeric_limits<double>::infinity();
     for (std::size_t index = 0; index < slices.GetFrameCount(); ++index) {
         const auto way = FindWayBeside(*slices.GetFrame(index), other, fromOther);
-        if (!way || std::abs(way->distance) >= shortest)
+        const double length = way ? std::abs(way->step.Dot(way->normal)) : shortest;
+        if (length >= shortest)
             continue;
-        shortest = std::abs(way->distance);
+        shortest = length;
         nearest = index;
     }
     return nearest;
 }
 
+// A patient never lies quite as before, and a gantry may be tilted.
 std::optional<SlicePlace> FollowSliceWay(const SliceWay& way, const DMNavigatableFrameList& slices,
                                          const DMVector3d& fromSlice, std::size_t last) {
-    const auto start = FindPlace(*slices.GetCurrentFrame(), way.normal);
-    if (!start || !AreParallel(way.normal, slices.GetCurrentFrame()->GetSlice().normal))
+    const Slice& current = slices.GetCurrentFrame()->GetSlice();
+    const double likeness = way.normal.Dot(current.normal);
+    if (!current.position || likeness == 0 || AreCrossing({.normal = way.normal}, current))
         return std::nullopt;
-    const double destination = *start + fromSlice.Dot(way.normal) + way.distance;
+    const DMVector3d normal = current.normal * (likeness > 0 ? 1 : -1);
+    const double destination = (*current.position + fromSlice + way.step).Dot(normal);
     const auto getDistance = [&](std::size_t index) {
         const DMFrame& slice = *slices.GetFrame(index);
-        const auto place = FindPlace(slice, way.normal);
-        const bool isOnWay = place && AreParallel(way.normal, slice.GetSlice().normal); // a survey has several planes
+        const auto place = FindPlace(slice, normal);
+        const bool isOnWay = place && AreParallel(normal, slice.GetSlice().normal); // a survey has several planes
         return isOnWay ? destination - *place : std::numeric_limits<double>::infinity();
     };
     const std::size_t reached = FindNearest(slices.GetCurrentIndex(), last, [&](std::size_t index) {
         return std::abs(getDistance(index) - tolerance); // halfway between two slices it is always the same one
     });
-    const auto atStart = FindImagesBeside(slices.GetCurrentIndex(), way.normal, slices, last),
-               atEnd = FindImagesBeside(reached, way.normal, slices, last);
+    const auto atStart = FindImagesBeside(slices.GetCurrentIndex(), normal, slices, last),
+               atEnd = FindImagesBeside(reached, normal, slices, last);
     const int order = GetOrder(slices.GetCurrentIndex(), atStart) + way.further;
     const std::size_t shown = FindAlike(way.wanted, order, atEnd, slices);
-    return SlicePlace{shown, way.normal * getDistance(shown)};
+    return SlicePlace{shown, normal * getDistance(shown)};
 }

@@ -13,10 +13,10 @@ class DMNavigatableFrameList;
 // that has ended waits until the others are back. Where it has several images of the place, such as diffusion
 // weightings, echoes or phases of a contrast agent, it shows the same one.
 struct SliceWay {
-    DMVector3d normal;   // of the slices
-    double distance = 0; // along it, in millimetres
-    int further = 0;     // among the images of one place
-    Weighting wanted;    // there; none where any will do
+    DMVector3d normal; // of the slices
+    DMVector3d step;   // through the patient, in millimetres: with a tilted gantry not along the normal
+    int further = 0;   // among the images of one place
+    Weighting wanted;  // there; none where any will do
 };
 struct SlicePlace {
     std::size_t index;
@@ -35,6 +35,6 @@ std::optional<SliceWay> FindWayBeside(const DMFrame& slice, const DMFrame& other
 std::optional<std::size_t> FindSliceBeside(const DMNavigatableFrameList& slices, const DMFrame& other,
                                            const DMVector3d& fromOther);
 
-// Where it leads from the current slice of another stack. None when that does not lie parallel.
+// Where it leads from the current slice of another stack, which may be tilted a little. None when it lies across.
 std::optional<SlicePlace> FollowSliceWay(const SliceWay& way, const DMNavigatableFrameList& slices,
                                          const DMVector3d& fromSlice, std::size_t last);

@@ -5,7 +5,7 @@
 
 namespace {
 
-enum class Stack { Usual, Reversed, InAnotherPlane, WithAnotherPlane, WithoutPositions, DamagedAtItsEnd };
+enum class Stack { Usual, Reversed, Tilted, InAnotherPlane, WithAnotherPlane, WithoutPositions, DamagedAtItsEnd };
 
 samples::Images MakeStack(int count, Stack kind) {
     samples::Images slices = CtSlices(count, 2);
@@ -16,6 +16,8 @@ samples::Images MakeStack(int count, Stack kind) {
             dataset->findAndGetLongInt(DCM_InstanceNumber, number);
             if (kind == Stack::Reversed)
                 dataset->putAndInsertString(DCM_InstanceNumber, std::to_string(count + 1 - number).c_str());
+            if (kind == Stack::Tilted)
+                dataset->putAndInsertString(DCM_ImageOrientationPatient, "1\\0\\0\\0\\0.9659\\0.2588");
             if (kind == Stack::InAnotherPlane || (kind == Stack::WithAnotherPlane && number > count / 2))
                 dataset->putAndInsertString(DCM_ImageOrientationPatient, "1\\0\\0\\0\\0\\-1");
             if (kind == Stack::WithoutPositions)
@@ -99,6 +101,7 @@ TEST(SliceWayTest, LinkedStacksStayAtTheSamePlaceOfThePatient) {
         {"to both ends", 20, 10, Stack::Usual, {8, 4}, {{0, 99, {19, 9}}, {0, -99, {0, 0}}, {0, 8, {8, 4}}}},
         {"on at the end", 10, 20, Stack::Usual, {8, 4}, {{0, 5, {9, 6}}, {0, 5, {9, 6}}, {0, -1, {8, 4}}}},
         {"the other way round", 20, 10, Stack::Reversed, {4, 7}, {{0, 4, {8, 5}}, {1, 1, {6, 6}}}},
+        {"a tilted gantry", 20, 10, Stack::Tilted, {4, 2}, {{0, 2, {6, 3}}, {0, 12, {18, 9}}, {1, -8, {2, 1}}}},
         {"another plane", 20, 10, Stack::InAnotherPlane, {4, 2}, {{0, 2, {6, 4}}}},
         {"a survey", 20, 10, Stack::WithAnotherPlane, {4, 2}, {{0, 10, {14, 4}}, {0, -10, {4, 2}}}},
         {"into another plane",
