@@ -135,7 +135,8 @@ bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes) {
     if (changes.removed.empty() && (changes.added + changes.addedReports == 0 || isListFromOrder))
         return asked.IsStillShown();
     const char* const placeOfComments =
-        changes.addedReports > 0 ? "\n(View > Toolbars > Comments Bar in the work list shows comments.)" : "";
+        changes.addedReports > 0 ? "\n(After Yes, View > Toolbars > Comments Bar in the work list shows comments.)"
+                                 : "";
     const int answer = platform::ShowMessageBox(
         {.text = platform::FormatString(showChangedStudy,
                                         {std::to_string(changes.added), std::to_string(changes.removed.size()),
