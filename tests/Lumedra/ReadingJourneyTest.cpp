@@ -353,7 +353,8 @@ TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOnceOfImagesThatComeLater) {
         Send({{late, study.end()}, {MakeReport(study.back(), UID_XRayRadiationDoseSRStorage, "Dose")}}, archive);
         QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 2; }));
-        EXPECT_THAT(reader.Texts().back(), AllOf(HasSubstr("Hansen, Anna"), HasSubstr("marked it as diagnosed: 3\n")));
+        EXPECT_THAT(reader.Texts().back(),
+                    AllOf(HasSubstr("Hansen, Anna"), HasSubstr("marked it as diagnosed: 3\nSeries: ")));
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Hansen, Anna"); }));
         WaitForImages();
         EXPECT_EQ(GetView(0).GetFrameList().GetFrameCount(), study.size() - 1);

@@ -40,9 +40,13 @@ bool IsReady(const std::future<Result>& result) {
     return result.wait_for(0s) == std::future_status::ready;
 }
 
-bool WantsToSee(const std::string& study, std::size_t count) {
+// The study opens as it did before: he has to know which of its series are new.
+bool WantsToSee(const std::string& study, std::size_t count, const std::vector<std::string>& extendedSeries) {
+    std::string series;
+    for (const std::string& each : extendedSeries)
+        series += "\nSeries: " + each;
     return platform::ShowMessageBox({.text = study + "\n\nImages that have come since you marked it as diagnosed: " +
-                                             std::to_string(count) + "\n\nShow this study now?",
+                                             std::to_string(count) + series + "\n\nShow this study now?",
                                      .buttons = platform::MessageBoxButtons::YesNo,
                                      .icon = platform::MessageBoxIcon::Question,
                                      .defaultIsNo = true}) == platform::IDYES; // he is reading somebody else by now
@@ -108,8 +112,10 @@ std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Study>& studie
     std::set<std::string> silentArchives; // which are left alone until the next time
     for (const Study& study : studies)
         try {
-            if (!silentArchives.contains(study.archive))
-                answers.push_back({study.marked, study.askForChanges(stop).added});
+            if (silentArchives.contains(study.archive))
+                continue;
+            const ImageChanges changes = study.askForChanges(stop);
+            answers.push_back({study.marked, changes.added, changes.extendedSeries});
         } catch (const DMException& exception) {
             LogException(LogLevel::Warn, exception);
             silentArchives.insert(study.archive);
@@ -124,13 +130,13 @@ void LateImages::Tell() {
     const auto told = answers.get();
     if (IsAnyOpened()) // he reads that one first, and is asked about the others at his next step
         return;
-    for (const auto& [marked, added] : told) {
+    for (const auto& [marked, added, extendedSeries] : told) {
         const auto found = std::ranges::find(studies, marked, &Study::marked);
         if (found == studies.end() || added <= found->known || Clock::now() < found->askedAgain)
             continue;
         found->askedAgain = Clock::now() + 15min; // who does not want to see them now has them still before him
         const Study study = *found;               // while the user is asked, others may come
-        if (WantsToSee(study.description, added - study.known))
+        if (WantsToSee(study.description, added - study.known, extendedSeries))
             return Open(study);
     }
 }

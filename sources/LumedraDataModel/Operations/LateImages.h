@@ -44,6 +44,7 @@ private:
     struct Answer {
         Clock::time_point marked; // the study that was marked then
         std::size_t added = 0;
+        std::vector<std::string> extendedSeries;
     };
 
     static std::vector<Answer> Ask(const std::vector<Study>& studies, const std::stop_token& stop);

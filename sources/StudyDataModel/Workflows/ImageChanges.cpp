@@ -106,7 +106,7 @@ public:
 
     // They also tell what a profile searches for and, with most archives, whose they are.
     DMDicomCommand::Datasets AskForSeries(const QueryCriteria& search) const {
-        std::vector tags{tag::SeriesInstanceUID, tag::Modality, tag::SeriesDescription,
+        std::vector tags{tag::SeriesInstanceUID, tag::Modality, tag::SeriesNumber, tag::SeriesDescription,
                          tag::NumberOfSeriesRelatedInstances};
         for (const auto& key : search)
             if (DMPACSMetaModel::GetInstance().FindLevelOfTag(key.GetTag()) == level::Series)
@@ -238,10 +238,13 @@ ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& pr
             continue;
         const auto [present, examinationRecords] = study.AskForImages(*answer);
         const Uids added = FindOthers(FindOthers(present, known.images), examinationRecords);
-        if (HasPictures(known.modality))
-            changes.added += added.size();
-        else if (IsReport(known.modality))
+        if (IsReport(known.modality))
             changes.addedReports += added.size();
+        if (HasPictures(known.modality) && !added.empty()) {
+            changes.added += added.size();
+            changes.extendedSeries.push_back(ReadAnswer(*answer, tag::SeriesNumber).value_or("") + " " +
+                                             ReadAnswer(*answer, tag::SeriesDescription).value_or(""));
+        }
         remove(known, FindOthers(known.images, present));
     }
     for (const auto& [uid, series] : knownSeries)
