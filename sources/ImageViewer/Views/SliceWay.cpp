@@ -130,7 +130,8 @@ std::optional<SliceWay> FindSliceWay(const DMNavigatableFrameList& slices, const
 std::optional<SliceWay> FindWayBeside(const DMFrame& slice, const DMFrame& other, const DMVector3d& fromOther) {
     const DMVector3d normal = slice.GetSlice().normal;
     const auto start = FindPlace(slice, normal);
-    if (!start || !other.GetSlice().position || !AreParallel(normal, other.GetSlice().normal) ||
+    const bool isAnyUnknown = !start || !other.GetSlice().position || normal.Dot(other.GetSlice().normal) == 0;
+    if (isAnyUnknown || AreCrossing(slice.GetSlice(), other.GetSlice()) ||
         GetFrameOfReference(slice) != GetFrameOfReference(other))
         return std::nullopt;
     const DMVector3d place = DMScoutLineCalculator::FindMiddle(other) + fromOther; // slices may be tilted a little

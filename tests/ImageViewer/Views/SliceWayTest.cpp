@@ -167,6 +167,35 @@ TEST(SliceWayTest, AnotherSeriesOpensWhereLinkedViewportsAre) {
     view.OnCmdMsg(command::LinkViewports, 0, {});
 }
 
+TEST(SliceWayTest, ATiltedSeriesOpensWhereLinkedViewportsAre) {
+    auto tilted = InSeries("1.2.8", CtSlices(20));
+    for (auto& make : tilted)
+        make = [make] { // around the middle of the slice
+            auto image = make();
+            double spacing = 0, y = 0, z = 0;
+            unsigned short rows = 0;
+            image->findAndGetFloat64(DCM_PixelSpacing, spacing);
+            image->findAndGetUint16(DCM_Rows, rows);
+            image->findAndGetFloat64(DCM_ImagePositionPatient, y, 1);
+            image->findAndGetFloat64(DCM_ImagePositionPatient, z, 2);
+            const double half = rows * spacing / 2, cosine = 0.9659, sine = 0.2588;
+            image->putAndInsertString(DCM_ImageOrientationPatient, "1\\0\\0\\0\\0.9659\\0.2588");
+            image->putAndInsertString(
+                DCM_ImagePositionPatient,
+                ("0\\" + std::to_string(y + half * (1 - cosine)) + "\\" + std::to_string(z - half * sine)).c_str());
+            return image;
+        };
+    ViewingStation station;
+    station.Show(Join(CtSlices(20), tilted), 1, 2);
+    DMFrameView& view = station.GetView(0);
+    view.OnCmdMsg(command::LinkViewports, 0, {});
+    view.StepBy(12);
+    view.OnCmdMsg(command::NextSeries, 0, {});
+    EXPECT_EQ(view.GetDisplaySet(), station.GetView(1).GetDisplaySet());
+    EXPECT_EQ(view.GetFrameList().GetCurrentIndex(), 12);
+    view.OnCmdMsg(command::LinkViewports, 0, {});
+}
+
 // As the slices through the discs of a spine
 TEST(SliceWayTest, AnotherSeriesOfSeveralPartsOpensInTheSameOne) {
     ViewingStation station;
