@@ -70,6 +70,8 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
         priorDate = DescribeStudyDate(series, displaySets);
     else if (IsOtherStudyOfSameDay(series, displaySets))
         sharedDate = DescribeStudyDate(series, displaySets);
+    if (displaySets.GetStudies().size() > 1)
+        studyDescription = series.GetAttributeValue(tag::StudyDescription, Relatives::All).value_or("");
     undatedStudies = CountUnopenedUndatedStudies(series, displaySets);
     mayHaveMoreStudies = series.GetAncestor(level::Patient)->GetCompleteness() != Completeness::Complete;
     for (const auto& [id, name] : series.GetParent()->GetOtherPatients())

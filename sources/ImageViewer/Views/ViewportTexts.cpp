@@ -138,6 +138,8 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
         AddLine(platform::LoadString(text::ViewportsLinked), note);
     if (HasLengthsAtDetector(frame))
         warnings.push_back(&AddLine(platform::LoadString(sizesAtDetector), note));
+    if (!status.studyDescription.empty() && !Shows(configuration, tag::StudyDescription))
+        AddLine(status.studyDescription, identity);
     AddWarnings(status);
     if (const std::string name = FindNameOfOtherPatient(*frame.GetImage()); !name.empty())
         warnings.push_back(&AddLine(platform::FormatString(nameInImageText, {name}), warning));

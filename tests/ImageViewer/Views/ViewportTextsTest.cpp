@@ -90,6 +90,28 @@ TEST(ViewportTexts, TellStudiesOfOneDayApartByTheirTimes) {
     EXPECT_THAT(GetTexts(station.GetView(1)), Contains("Study: 25-12-2024 02:00"));
 }
 
+TEST(ViewportTexts, TellWhichKneeEachOfSeveralStudiesShows) {
+    const auto knee = [](int number, const std::string& description) {
+        auto images = CtSlices(2, number, "20241225");
+        for (auto& make : images)
+            make = [description, make] {
+                auto image = make();
+                image->putAndInsertString(DCM_StudyDescription, description.c_str());
+                return image;
+            };
+        return images;
+    };
+    ViewingStation alone, station;
+    alone.Show(knee(1, "MR KNEE left"));
+    EXPECT_THAT(GetTexts(alone.GetView()), Not(Contains("MR KNEE left"))) << "nothing could be mistaken for it";
+    station.Show(Join(knee(1, "MR KNEE left"), knee(2, "MR KNEE right")), 1, 2);
+    for (const int viewport : {0, 1}) {
+        DMFrameView& view = station.GetView(viewport);
+        const auto description = view.GetCurrentImage()->GetAttributeValue(tag::StudyDescription, Relatives::Ancestors);
+        EXPECT_THAT(GetTexts(view), Contains(description.value()));
+    }
+}
+
 TEST(ViewportTexts, TellWhenEachOfRepeatedRadiographsWasTaken) {
     const auto chest = [](int number, const std::string& time) {
         return samples::DxPelvis({.number = number, .date = "20241225", .time = time, .matrix = 64});
