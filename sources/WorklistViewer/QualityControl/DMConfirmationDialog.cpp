@@ -164,8 +164,12 @@ std::string DMConfirmationDialog::TakeOverTargetStudy() {
             item.newValue = DescribeValue(dynamic_cast<const DMImage&>(*images.front()), item.tag);
     const std::string description =
         images.front()->GetAttributeValue(tag::StudyDescription, Relatives::Ancestors).value_or("");
+    const bool isRead = images.front()->GetAttributeValue(tag::Diagnosed, Relatives::Ancestors) == "Y";
     return "\nThe target study has " + DescribeImages(images) +
-           " already: " + (description.empty() ? "" : description + ", ") + DescribeStudy(*images.front()) + ".";
+           " already: " + (description.empty() ? "" : description + ", ") + DescribeStudy(*images.front()) + "." +
+           (isRead ? "\nIt has been marked as diagnosed, and may be in no list of unread studies: tell whoever has "
+                     "read it that more images come."
+                   : "");
 }
 
 bool DMConfirmationDialog::Changes(const Item& item) const {

@@ -302,7 +302,10 @@ TEST_F(DMQualityControlWizardTest, OldImagesOfADiscComeIntoANewerStudyOnlyOnRequ
 }
 
 TEST_F(DMQualityControlWizardTest, OfThePatientsStudiesTheOneWithTheNumberIsChosen) {
-    const auto number = GetStoredValue(*GetImages("A1", 1)[0], tag::AccessionNumber);
+    const DMImage& there = *GetImages("A1", 1)[0];
+    const auto number = GetStoredValue(there, tag::AccessionNumber);
+    document.MarkDiagnosed(*there.GetAncestor(level::Study), true);
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetOperations().GetAttributeWriter().IsIdle(); }));
     DMQCActionMove move("", location, *GetImages("B1")[0], level::Series, false);
     const auto findStudy = [&](Dialog& dialog) {
         Click(studyToFind)(dialog);
@@ -317,7 +320,7 @@ TEST_F(DMQualityControlWizardTest, OfThePatientsStudiesTheOneWithTheNumberIsChos
     const auto check = [&](Dialog& dialog) {
         EXPECT_THAT(GetControlText(*dialog.Control(commandText)),
                     AllOf(testing::ContainsRegex("The target study has .* of 1 study already: .*Hansen, Anna"),
-                          HasSubstr("Archive: " + location.GetName())));
+                          HasSubstr("It has been marked as diagnosed"), HasSubstr("Archive: " + location.GetName())));
         Click(platform::IDCANCEL)(dialog);
     };
     Run(move, {findStudy, Click(nextButton), check});
