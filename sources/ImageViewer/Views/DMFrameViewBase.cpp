@@ -331,16 +331,17 @@ bool DMFrameViewBase::ShowAtLinkedPlace(DMDisplaySet* set) {
     auto linked = FindLinkedNavigators(*this);
     if (!linked.empty() && GetFrameList().GetCurrentFrame())
         linked.insert(linked.begin(), this);
-    std::vector<std::pair<DMFrame, DMVector3d>> places;
+    std::vector<SeenPlace> places;
     for (DMFrameViewBase* const view : linked)
-        places.emplace_back(*view->GetFrameList().GetCurrentFrame(), view->placeFromSlice);
+        if (const auto place = FindSeenPlace(*view->GetFrameList().GetCurrentFrame(), view->placeFromSlice))
+            places.push_back(*place);
     ShowDisplaySet(set);
-    for (const auto& [slice, fromSlice] : places) {
-        const auto nearest = FindSliceBeside(GetFrameList(), slice, fromSlice);
+    for (const SeenPlace& place : places) {
+        const auto nearest = FindNearestSlice(place, GetFrameList());
         if (!nearest)
             continue;
         GoToFrame(*nearest);
-        return Follow(*FindWayBeside(*GetFrameList().GetCurrentFrame(), slice, fromSlice));
+        return Follow(*FindWayTo(place, *GetFrameList().GetCurrentFrame()));
     }
     return false;
 }

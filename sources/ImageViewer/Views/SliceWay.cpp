@@ -127,23 +127,27 @@ std::optional<SliceWay> FindSliceWay(const DMNavigatableFrameList& slices, const
                     FindWanted(to, atEnd, slices)};
 }
 
-std::optional<SliceWay> FindWayBeside(const DMFrame& slice, const DMFrame& other, const DMVector3d& fromOther) {
-    const DMVector3d normal = slice.GetSlice().normal;
-    const auto start = FindPlace(slice, normal);
-    const bool isAnyUnknown = !start || !other.GetSlice().position || normal.Dot(other.GetSlice().normal) == 0;
-    if (isAnyUnknown || AreCrossing(slice.GetSlice(), other.GetSlice()) ||
-        GetFrameOfReference(slice) != GetFrameOfReference(other))
+std::optional<SeenPlace> FindSeenPlace(const DMFrame& slice, const DMVector3d& fromSlice) {
+    if (!slice.GetSlice().position)
         return std::nullopt;
-    const DMVector3d place = DMScoutLineCalculator::FindMiddle(other) + fromOther; // slices may be tilted a little
-    return SliceWay{normal, normal * (place.Dot(normal) - *start)};
+    return SeenPlace{slice.GetSlice(), GetFrameOfReference(slice),
+                     DMScoutLineCalculator::FindMiddle(slice) + fromSlice};
 }
 
-std::optional<std::size_t> FindSliceBeside(const DMNavigatableFrameList& slices, const DMFrame& other,
-                                           const DMVector3d& fromOther) {
+std::optional<SliceWay> FindWayTo(const SeenPlace& place, const DMFrame& slice) {
+    const DMVector3d normal = slice.GetSlice().normal;
+    const auto start = FindPlace(slice, normal);
+    if (!start || normal.Dot(place.slice.normal) == 0 || AreCrossing(slice.GetSlice(), place.slice) ||
+        GetFrameOfReference(slice) != place.frameOfReference)
+        return std::nullopt;
+    return SliceWay{normal, normal * (place.middle.Dot(normal) - *start)};
+}
+
+std::optional<std::size_t> FindNearestSlice(const SeenPlace& place, const DMNavigatableFrameList& slices) {
     std::optional<std::size_t> nearest;
     double shortest = std::numeric_limits<double>::infinity();
     for (std::size_t index = 0; index < slices.GetFrameCount(); ++index) {
-        const auto way = FindWayBeside(*slices.GetFrame(index), other, fromOther);
+        const auto way = FindWayTo(place, *slices.GetFrame(index));
         const double length = way ? std::abs(way->step.Dot(way->normal)) : shortest;
         if (length >= shortest)
             continue;

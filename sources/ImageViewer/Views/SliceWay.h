@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <optional>
+#include <string>
 
 class DMFrame;
 class DMNavigatableFrameList;
@@ -28,12 +29,17 @@ struct SlicePlace {
 std::optional<SliceWay> FindSliceWay(const DMNavigatableFrameList& slices, const DMVector3d& fromSlice,
                                      std::size_t destination);
 
-// From a slice to what is seen of the patient in another stack, whose slice stands for a place so far from it. None
-// when their positions cannot be compared or they are not parallel.
-std::optional<SliceWay> FindWayBeside(const DMFrame& slice, const DMFrame& other, const DMVector3d& fromOther);
+// What a viewport shows of the patient: the middle of a slice or of the place for which it stands.
+struct SeenPlace {
+    Slice slice;
+    std::string frameOfReference;
+    DMVector3d middle;
+};
+std::optional<SeenPlace> FindSeenPlace(const DMFrame& slice, const DMVector3d& fromSlice); // none without a position
+// None when the positions cannot be compared, or the slice lies across.
+std::optional<SliceWay> FindWayTo(const SeenPlace& place, const DMFrame& slice);
 // The one from which that way is the shortest: a stack may have several parts, each tilted to the next.
-std::optional<std::size_t> FindSliceBeside(const DMNavigatableFrameList& slices, const DMFrame& other,
-                                           const DMVector3d& fromOther);
+std::optional<std::size_t> FindNearestSlice(const SeenPlace& place, const DMNavigatableFrameList& slices);
 
 // Where it leads from the current slice of another stack, which may be tilted a little. None when it lies across.
 std::optional<SlicePlace> FollowSliceWay(const SliceWay& way, const DMNavigatableFrameList& slices,
