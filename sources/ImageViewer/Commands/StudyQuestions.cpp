@@ -123,7 +123,8 @@ bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes) {
         LogException(LogLevel::Warn, exception);
         return exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED && asked.IsStillShown();
     }
-    if (!ConfirmsStudiesBeside(study, changes, others, "Mark this study as diagnosed all the same?"))
+    if (!asked.IsStillShown() || // else the studies may have gone with their list
+        !ConfirmsStudiesBeside(study, changes, others, "Mark this study as diagnosed all the same?"))
         return false;
     if (changes.patient &&
         !ConfirmsNewPatient(*changes.patient, "Mark the study of " + changes.patient->present + " as diagnosed?"))
