@@ -86,8 +86,12 @@ void LateImages::Forget(const DMDicomTreeElement& study) {
 void LateImages::Look() {
     const auto longAgo = Clock::now() - 6h; // no scanner sends so late
     std::erase_if(studies, [=](const Study& study) { return study.marked < longAgo; });
-    if (studies.empty() || answers.valid())
+    if (studies.empty())
         return;
+    if (answers.valid()) {
+        isToLookAgain = true;
+        return;
+    }
     answers = std::async(std::launch::async, &LateImages::Ask, studies, stop.get_token());
     untilTold.start();
 }
@@ -128,6 +132,8 @@ void LateImages::Tell() {
         QGuiApplication::mouseButtons() != Qt::NoButton)
         return untilTold.start();
     const auto told = answers.get();
+    if (std::exchange(isToLookAgain, false))
+        Look();
     if (IsAnyOpened()) // he reads that one first, and is asked about the others at his next step
         return;
     for (const auto& [marked, added, extendedSeries] : told) {

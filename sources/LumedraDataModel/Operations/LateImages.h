@@ -56,5 +56,6 @@ private:
     std::vector<Study> studies;
     std::stop_source stop;
     std::future<std::vector<Answer>> answers; // until the user has been told
+    bool isToLookAgain = false;               // as he has gone on before the archive had answered
     QTimer untilTold;
 };
