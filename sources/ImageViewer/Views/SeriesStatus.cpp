@@ -14,9 +14,9 @@
 
 namespace {
 
-// Nobody misses localizers, nor the rest of an earlier study.
-bool IsMissed(const DMDicomTreeElement& series, const DMDisplaySetManager& opened) {
-    return (!IsAuxiliary(series) || HasCapturedResults(series)) && !IsOfPriorStudy(series, opened);
+// Nobody misses localizers.
+bool IsMissed(const DMDicomTreeElement& series) {
+    return !IsAuxiliary(series) || HasCapturedResults(series);
 }
 
 std::string DescribeUnseenStacks(const DMDisplaySetManager& opened) {
@@ -29,7 +29,7 @@ std::string DescribeUnseenStacks(const DMDisplaySetManager& opened) {
     for (const auto* const displaySet : opened.GetUnseenStacks()) {
         const DMDicomTreeElement& series = *displaySet->GetSeries();
         const bool isFurther = std::ranges::find(ofUnseenKinds, displaySet) == ofUnseenKinds.end();
-        if (isFurther && !IsMissed(series, opened))
+        if (isFurther && !IsMissed(series))
             continue;
         const std::string name =
             series.GetAttributeValue(tag::Modality).value_or("") + " " + DescribeStudyDate(series, opened);

@@ -299,7 +299,10 @@ const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProt
         return !isOfBreast && protocol.UsesPriorStudy() && isSuitable(protocol) &&
                CountPlacesOfNewestStudy(protocol, monitors) >= usualPlaces;
     };
-    const auto newPlaces = CountNeededPlaces(newest), places = newPlaces + (isOfBreast ? newPlaces : 1);
+    // Earlier series get as much room as those of the newest study where a grid has it, else at least one place.
+    const auto newPlaces = CountNeededPlaces(newest),
+               wanted = std::min(2 * newPlaces, CountNeededPlaces(GetSeriesWithPictures(workList)));
+    const auto places = FindGrid(matching, wanted, monitors) ? wanted : newPlaces + 1;
     const auto* const found = FindProtocol(matching, compares, workList, places, monitors);
     const auto seriesOfDay = GetSeriesOfNewestDay(workList);
     if (found && HidesRadiographsOfDay(*found, seriesOfDay, monitors))

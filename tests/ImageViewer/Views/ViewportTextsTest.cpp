@@ -206,7 +206,7 @@ TEST(ViewportTexts, TellWhichOtherKindOfImagesNobodyHasSeen) {
     }
 }
 
-TEST(ViewportTexts, CountTheSlicesOfTodayThatNobodyHasSeen) {
+TEST(ViewportTexts, CountTheSeriesOfEachStudyThatNobodyHasSeen) {
     const auto thorax = [](const std::string& date) { return CtSlices(5, date == "20241225" ? 2 : 1, date); };
     samples::Images images =
         samples::CtThorax({.number = 2, .date = "20241225", .matrix = 64, .images = 5}); // localizer
@@ -221,11 +221,15 @@ TEST(ViewportTexts, CountTheSlicesOfTodayThatNobodyHasSeen) {
     station.document.SetImagesShown(true);
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
     DMFrameView& view = station.GetView();
+    const std::string earlier = "CT 18-06-2024 (1 series)";
     for (const char* const left : {"3", "2", "1"}) {
-        EXPECT_THAT(GetTexts(view), Contains("Not shown: CT 25-12-2024 (" + std::string(left) + " series)"));
+        EXPECT_THAT(GetTexts(view),
+                    Contains("Not shown: CT 25-12-2024 (" + std::string(left) + " series), " + earlier));
         view.StepBySeries(1);
     }
     view.StepBySeries(1); // past the localizer
+    EXPECT_THAT(GetTexts(view), Contains("Not shown: " + earlier));
+    station.GetView(1).StepBySeries(1);
     EXPECT_THAT(GetTexts(view), Not(Contains(StartsWith("Not shown"))));
 }
 
