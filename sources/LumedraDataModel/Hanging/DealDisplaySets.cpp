@@ -43,6 +43,10 @@ struct Choice {
 };
 using Choices = std::vector<Choice>;
 
+const DMDicomTreeElement* GetStudy(const Choice& choice) {
+    return choice.images.displaySet ? choice.images.displaySet->GetSeries()->GetParent() : nullptr;
+}
+
 // Viewports that would all show the same, and what they share out instead.
 struct Share {
     const ViewPort* viewPort; // the first of them
@@ -178,7 +182,7 @@ private:
     void PutMainImagesFirst(Choices& choices, MammogramOrder order = MammogramOrder::StandardViewsFirst) const;
     std::size_t CountPlaces(const ViewPort& viewPort) const; // for what this one asks for
     std::optional<StandardMammograms::Place> FindPlace(const Choice& choice) const;
-    Choices PairBreasts(const Choices& choices, std::size_t places) const;
+    Choices PairBreasts(Choices choices, std::size_t places) const;
     void LineUpBreasts(Choices& choices, std::size_t places) const;
     std::string GetSide(const Choice& choice) const;
     void RemoveStudiesWithPlacesOfTheirOwn(DisplaySets& sets) const;
@@ -319,27 +323,45 @@ std::optional<StandardMammograms::Place> Dealer::FindPlace(const Choice& choice)
     return choice.radiograph ? mammograms.FindPlace(*choice.radiograph->GetImage()) : std::nullopt;
 }
 
-// A view that only one of the breasts has leaves the place beside it empty, or the others would change sides.
-// Additional views lie side by side, the left breast on the right where that costs no place.
-Choices Dealer::PairBreasts(const Choices& choices, std::size_t places) const {
+// A view that only one of the breasts has leaves the place beside it to what was taken besides of the other one, or
+// empty, or the others would change sides. Additional views lie side by side, the left breast on the right where that
+// costs no place.
+Choices Dealer::PairBreasts(Choices choices, std::size_t places) const {
+    const auto take = [&choices](const auto& isWanted) {
+        const auto found = std::ranges::find_if(choices, isWanted);
+        Choice taken;
+        if (found != choices.end()) {
+            taken = *found;
+            choices.erase(found);
+        }
+        return taken;
+    };
     Choices linedUp;
-    std::optional<StandardMammograms::Place> right; // that waits for the left one
-    for (const auto& choice : choices) {
+    while (!choices.empty()) {
+        const Choice choice = take([](const Choice&) { return true; });
         const auto place = FindPlace(choice);
-        const bool isLeft = place && place->view.side == "L";
-        const bool isPair = isLeft && right && right->view.view == place->view.view && right->kind == place->kind &&
-                            right->day == place->day;
-        if (right && !isPair)
-            linedUp.emplace_back();
-        if (place && !isPair && linedUp.size() % 2 == 1) // behind a magnification, say
-            linedUp.emplace_back();
-        if (isLeft && !isPair)
-            linedUp.emplace_back();
-        linedUp.push_back(choice);
-        right = isLeft ? std::nullopt : place;
+        if (!place) {
+            linedUp.push_back(choice);
+            continue;
+        }
+        Choice beside = take([&](const Choice& other) {
+            const auto otherPlace = FindPlace(other);
+            return otherPlace && otherPlace->view.view == place->view.view && otherPlace->kind == place->kind &&
+                   otherPlace->day == place->day;
+        });
+        const bool isLeft = place->view.side == "L";
+        if (!beside.images.displaySet)
+            beside = take([&](const Choice& other) {
+                return !FindPlace(other) && GetSide(other) == (isLeft ? "R" : "L") &&
+                       GetStudy(other) == GetStudy(choice);
+            });
+        linedUp.resize(linedUp.size() + linedUp.size() % 2); // behind a magnification, say
+        linedUp.push_back(isLeft ? beside : choice);
+        linedUp.push_back(isLeft ? choice : beside);
     }
-    if (linedUp.size() % 2 == 1 && linedUp.size() < places)
-        linedUp.emplace_back();
+    linedUp.resize(linedUp.size() + linedUp.size() % 2);
+    if (linedUp.size() > places && !linedUp.back().images.displaySet)
+        linedUp.pop_back();
     for (std::size_t left = 0; left + 1 < linedUp.size(); left += 2)
         if (GetSide(linedUp[left]) == "L" && GetSide(linedUp[left + 1]) != "L")
             std::swap(linedUp[left], linedUp[left + 1]);
@@ -369,10 +391,9 @@ void Dealer::LineUpBreasts(Choices& choices, std::size_t places) const {
         choices = std::move(linedUp);
         return;
     }
-    const auto getStudy = [](const Choice& choice) { return choice.images.displaySet->GetSeries()->GetParent(); };
     for (std::size_t left = 0; left + 1 < choices.size(); left += 2)
         if (GetSide(choices[left]) == "L" && GetSide(choices[left + 1]) == "R" &&
-            getStudy(choices[left]) == getStudy(choices[left + 1]))
+            GetStudy(choices[left]) == GetStudy(choices[left + 1]))
             std::swap(choices[left], choices[left + 1]);
 }
 
@@ -433,11 +454,8 @@ void Dealer::RemoveStudiesWithPlacesOfTheirOwn(DisplaySets& sets) const {
 
 // The last stack of a study that has several places makes room.
 void Dealer::GiveEachStudyAPlace(Choices& choices, std::size_t places) {
-    const auto getStudy = [](const Choice& choice) {
-        return choice.images.displaySet ? choice.images.displaySet->GetSeries()->GetParent() : nullptr;
-    };
     const std::span seen(choices.data(), places), unseen = std::span(choices).subspan(places);
-    const auto countSeen = [&](const Choice& choice) { return std::ranges::count(seen, getStudy(choice), getStudy); };
+    const auto countSeen = [&](const Choice& choice) { return std::ranges::count(seen, GetStudy(choice), GetStudy); };
     for (Choice& choice : unseen) {
         if (!choice.images.displaySet || countSeen(choice) > 0)
             continue;
