@@ -41,6 +41,17 @@ OrthoComponentType GetComponentType(OrthoArthroplastyType type, std::size_t comp
     return component == 0 ? OrthoComponentType::Femur : OrthoComponentType::Tibia;
 }
 
+// None when the image does not tell from where it was taken.
+OrthoImageOrientation GetOrientation(const DMFrameView& view) {
+    const DMImage* const image = view.GetCurrentImage();
+    const std::string directions = image ? image->GetAttributeValue(tag::PatientOrientation).value_or("") : "";
+    const std::size_t side = directions.find_first_of("LRAP"); // of the patient
+    if (side == std::string::npos)
+        return OrthoImageOrientation::None;
+    return directions[side] == 'L' || directions[side] == 'R' ? OrthoImageOrientation::AP
+                                                              : OrthoImageOrientation::Lateral;
+}
+
 // The numbers of its buttons are those of the choices; 0: none is on.
 void Check(QButtonGroup& group, int number) {
     group.setExclusive(false);
@@ -190,10 +201,23 @@ void DMTemplateSelectionView::ShowSizes() {
 // The prosthesis in the viewport
 
 void DMTemplateSelectionView::PlaceTemplate(std::size_t component, int row) {
-    DMFrameView* const view = GetActiveFrameView();
-    if (view && row >= 0)
-        view->PlaceProsthesisTemplate(*templates[component].at(static_cast<std::size_t>(row)),
-                                      static_cast<int>(component));
+    if (row < 0)
+        return;
+    const DMOrthoTemplateData& data = *templates[component].at(static_cast<std::size_t>(row));
+    if (DMFrameView* const view = FindViewFor(data.GetId().imageOrientation))
+        view->PlaceProsthesisTemplate(data, static_cast<int>(component));
+}
+
+// The knee from the side may be on another monitor than the one from the front, with this bar beside it.
+DMFrameView* DMTemplateSelectionView::FindViewFor(OrthoImageOrientation orientation) const {
+    DMFrameView* const beside = GetActiveFrameView();
+    if (!beside || GetOrientation(*beside) == OrthoImageOrientation::None || GetOrientation(*beside) == orientation)
+        return beside;
+    for (View* const each : GetDocument()->GetViews())
+        if (auto* const view = dynamic_cast<DMFrameView*>(each);
+            view && view->GetParentFrame()->GetActiveView() == view && GetOrientation(*view) == orientation)
+            return view;
+    return beside;
 }
 
 void DMTemplateSelectionView::FollowSelectedProsthesis() {

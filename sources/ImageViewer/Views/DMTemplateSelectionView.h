@@ -12,7 +12,8 @@ class QButtonGroup;
 
 // Where the surgeon chooses a prosthesis: its kind, the direction of view, the side and the device, then a size of each
 // component, which the active viewport lays over its image. When he selects a prosthesis there, what it is made of is
-// shown here.
+// shown here. Where that image has another orientation than the template, the active viewport of another monitor gets
+// it.
 class DMTemplateSelectionView : public platform::View, public platform::Form {
     Q_OBJECT
 
@@ -30,6 +31,7 @@ private:
     void ShowDeviceNames(); // of the chosen type; none of them is chosen then
     void ShowSizes();       // when all else is chosen
     void PlaceTemplate(std::size_t component, int row);
+    DMFrameView* FindViewFor(OrthoImageOrientation orientation) const; // null: no image is shown
 
     QButtonGroup* const orientations;
     QButtonGroup* const sides;

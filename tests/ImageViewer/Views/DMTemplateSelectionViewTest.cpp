@@ -134,6 +134,27 @@ TEST_F(DMTemplateSelectionViewTest, AnotherSizeCanBeUndone) {
     EXPECT_EQ(cup.GetTemplateData().GetDisplayName(), "52");
 }
 
+TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageOfItsOrientationAlsoOnAnotherMonitor) {
+    station.AddImages(samples::DxPelvis({.number = 2, .matrix = 64}));
+    const DMHangingProtocolMonitor single(true, 1, 1, true);
+    station.Hang({{single, single}, "Two monitors"});
+    DMImageViewerFrameWnd secondWindow;
+    secondWindow.SetMonitorIndex(1);
+    secondWindow.SetVirtualMonitor(1);
+    secondWindow.LoadFrame(station.document);
+    secondWindow.InitialUpdate(true);
+    station.ReceiveAll();
+    DMFrameView &lateral = station.GetView(), &frontal = *secondWindow.findChild<DMFrameView*>();
+    lateral.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
+    Choose(6501, "Hip");
+    view->Control<QRadioButton>(6575)->click();
+    view->Control<QRadioButton>(6591)->click();
+    Choose(6520, "Brand");
+    ClickOn(6604, 0);
+    EXPECT_FALSE(lateral.GetSelectedProsthesis());
+    EXPECT_TRUE(frontal.GetSelectedProsthesis());
+}
+
 TEST_F(DMTemplateSelectionViewTest, ShowsNoSizesOfAProsthesisThatAnotherReaderHasReplaced) {
     Choose(6501, "Hip");
     view->Control<QRadioButton>(6575)->click();
