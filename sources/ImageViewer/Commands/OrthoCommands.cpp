@@ -20,6 +20,7 @@
 #include "StudyDataModel/Annotations/Joints/DMTotalHipMeasurementAnnotation.h"
 
 #include <cmath>
+#include <functional>
 
 namespace {
 
@@ -72,13 +73,15 @@ std::unique_ptr<DMAnnotation> MakeCupWear(Points points, const DMCalibrationInfo
 }
 
 template <class Measurement>
-Measurement* FindLast(const DMPresentationStateManager& state) {
+Measurement* FindLast(
+    const DMPresentationStateManager& state,
+    const std::function<bool(const Measurement&)>& isMeant = [](const Measurement&) { return true; }) {
     const DMOverlay* const overlay = state.GetOverlay(OverlayType::Annotations);
     Measurement* last = nullptr;
     if (overlay)
         for (const auto& annotation : overlay->GetAnnotationList())
             if (auto* const measurement = dynamic_cast<Measurement*>(annotation.get());
-                measurement && measurement->IsOnFrame(state.GetFrame().GetFrameNumber()))
+                measurement && measurement->IsOnFrame(state.GetFrame().GetFrameNumber()) && isMeant(*measurement))
                 last = measurement;
     return last;
 }
@@ -223,6 +226,18 @@ DMOrthoProsthesisAnnotation* OrthoCommands::GetSelectedProsthesis() const {
     return selected ? &selected->GetProsthesis() : nullptr;
 }
 
+// The selected one, or else one that would only get another size. Another device may be there for comparison.
+DMOrthoProsthesisAnnotation* OrthoCommands::FindProsthesisFor(const DMOrthoTemplateData& data, int component) const {
+    DMOrthoProsthesisAnnotation* const selected = GetSelectedProsthesis();
+    if (selected && selected->IsForJointOf(data))
+        return selected;
+    return FindLast<DMOrthoProsthesisAnnotation>(view.GetState(), [&](const DMOrthoProsthesisAnnotation& prosthesis) {
+        const auto* const placed = prosthesis.GetComponent(component);
+        return prosthesis.IsForJointOf(data) &&
+               (!placed || placed->GetTemplateData().GetId().deviceName == data.GetId().deviceName);
+    });
+}
+
 void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int component) {
     DMPresentationStateManager& state = view.GetState();
     if (!state.GetFrame().IsValid())
@@ -235,9 +250,9 @@ void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int
     if (component < 0 || component >= DMOrthoProsthesisAnnotation::GetComponentCount())
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Template index out of range\n");
 
-    DMOrthoProsthesisAnnotation* prosthesis = GetSelectedProsthesis();
+    DMOrthoProsthesisAnnotation* prosthesis = FindProsthesisFor(data, component);
     std::unique_ptr<DMOrthoProsthesisAnnotation> begun;
-    if (!prosthesis || !prosthesis->IsForJointOf(data)) {
+    if (!prosthesis) {
         const ShownFrame planned(view);
         if (!IsSideSettled(state.GetFrame(), data.GetId().side) || !planned.IsStillShown())
             return;

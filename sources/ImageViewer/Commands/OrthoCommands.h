@@ -21,8 +21,8 @@ public:
     DMCupWearMeasurementAnnotation* GetCupWearMeasurement() const;
     DMOrthoProsthesisAnnotation* GetSelectedProsthesis() const;
 
-    // Gives the selected prosthesis this component, 0 or 1. Without one for the same joint it begins a new one with it
-    // in the middle of the viewport.
+    // Gives the prosthesis of the same joint this component, 0 or 1. Without one it begins a new one with it in the
+    // middle of the viewport.
     void PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int component);
 
     std::unique_ptr<MouseTool> TakeMouse(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers modifiers) override;
@@ -33,6 +33,7 @@ private:
     void OnUpdateMeasure(platform::CommandState& state);
     bool IsMeasured(unsigned command) const;
     DrawingTool MakeTool(unsigned command) const;
+    DMOrthoProsthesisAnnotation* FindProsthesisFor(const DMOrthoTemplateData& data, int component) const; // or null
 
     AnnotationCommands& annotations;
 };

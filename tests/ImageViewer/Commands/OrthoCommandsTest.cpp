@@ -240,6 +240,21 @@ TEST_F(OrthoCommandsTest, TemplatesMakeOneProsthesisAtItsTrueSize) {
     EXPECT_THROW(View().PlaceProsthesisTemplate(cup, 2), DMException);
 }
 
+TEST_F(OrthoCommandsTest, AnotherSizeReplacesTheFormerAlsoAfterAClickBesideIt) {
+    const auto place = [this](const DMOrthoTemplateData& data, int component) {
+        View().PlaceProsthesisTemplate(data, component);
+        const auto* const prosthesis = View().GetSelectedProsthesis();
+        Click({{5, 5}});
+        EXPECT_FALSE(View().GetSelectedProsthesis());
+        return prosthesis;
+    };
+    const auto* const prosthesis = place(InstallTemplate(OrthoComponentType::Cup, 50), 0);
+    EXPECT_EQ(place(InstallTemplate(OrthoComponentType::Cup, 60), 0), prosthesis);
+    EXPECT_EQ(prosthesis->GetComponent(0)->GetTemplateData().GetDisplayName(), "60");
+    EXPECT_EQ(place(InstallTemplate(OrthoComponentType::Stem, 90, "Another one"), 1), prosthesis);
+    EXPECT_NE(place(InstallTemplate(OrthoComponentType::Cup, 70, "Another one"), 0), prosthesis) << "to compare them";
+}
+
 TEST_F(OrthoCommandsTest, AProsthesisForTheOtherSideThanTheImagesIsQuestioned) {
     const auto& leftFemur = InstallTemplate(OrthoComponentType::Femur, 70);
     const auto& largerFemur = InstallTemplate(OrthoComponentType::Femur, 80);
@@ -253,7 +268,7 @@ TEST_F(OrthoCommandsTest, AProsthesisForTheOtherSideThanTheImagesIsQuestioned) {
     View().PlaceProsthesisTemplate(largerFemur, 0);
     EXPECT_EQ(user.Texts().size(), 2) << "another size of it raises no new question";
 
-    Click({{5, 5}}); // which selects nothing, so a new prosthesis begins
+    Run(command::DeleteAnnotation); // so that a new prosthesis begins
     View().GetCurrentImage()->SetAttributeValue(tag::ImageLaterality, "L");
     View().PlaceProsthesisTemplate(leftFemur, 0);
     EXPECT_TRUE(View().GetSelectedProsthesis());
@@ -263,7 +278,7 @@ TEST_F(OrthoCommandsTest, AProsthesisForTheOtherSideThanTheImagesIsQuestioned) {
 TEST_F(OrthoCommandsTest, TemplatesFitThePatientsSideHoweverThePictureIsMirrored) {
     const auto isMirroredIn = [this](const char* rowsAndColumns) {
         SetOrientation(rowsAndColumns);
-        Click({{5, 5}}); // which selects nothing, so a new prosthesis begins
+        Run(command::DeleteAnnotation); // so that a new prosthesis begins
         View().PlaceProsthesisTemplate(InstallTemplate(OrthoComponentType::Cup, 50), 0);
         std::string record;
         View().GetSelectedProsthesis()->WriteRecord(record, {});
@@ -287,10 +302,10 @@ TEST_F(OrthoCommandsTest, TemplatesComeUprightOnTheScreenHoweverTheImageIsStored
                  {"F\\L", command::RotateRight, true}, {"H\\L", command::RotateLeft, false},
                  {"L\\H", command::Flip, false},       {"", command::Flip, false}};
     for (const auto& [rowsAndColumns, turn, isMirrored] : cases) {
+        Run(command::DeleteAnnotation); // so that a new prosthesis begins
         SetOrientation(rowsAndColumns);
         Run(command::ResetView);
         Run(turn);
-        Click({{5, 5}}); // which selects nothing, so a new prosthesis begins
         View().PlaceProsthesisTemplate(InstallTemplate(OrthoComponentType::Cup, 50), 0);
         const auto& corners = View().GetSelectedProsthesis()->GetComponent(0)->GetPolygons().front()->GetPoints();
         const auto toScreen = [this](POINT point) {
