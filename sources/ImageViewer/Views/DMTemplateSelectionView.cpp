@@ -138,8 +138,10 @@ DMTemplateSelectionView::DMTemplateSelectionView(const platform::CreateContext& 
     }
 }
 
+// Also when other images are opened: the side of the former patient is not chosen for the next one.
 void DMTemplateSelectionView::OnInitialUpdate() {
-    ShowDeviceNames();
+    followed = nullptr;
+    ShowProsthesis(nullptr);
 }
 
 void DMTemplateSelectionView::OnUpdate(View* sender, int hint, platform::Payload*) {
@@ -223,16 +225,19 @@ DMFrameView* DMTemplateSelectionView::FindViewFor(OrthoImageOrientation orientat
 void DMTemplateSelectionView::FollowSelectedProsthesis() {
     const DMFrameView* const view = GetActiveFrameView();
     const DMOrthoProsthesisAnnotation* const selected = view ? view->GetSelectedProsthesis() : nullptr;
-    if (std::exchange(followed, selected) == selected)
-        return;
+    if (std::exchange(followed, selected) != selected)
+        ShowProsthesis(selected);
+}
+
+void DMTemplateSelectionView::ShowProsthesis(const DMOrthoProsthesisAnnotation* prosthesis) {
     std::array<DMOrthoTemplateDataId, componentCount> ids;
     DMOrthoTemplateDataId last;
-    for (std::size_t component = 0; selected && component < componentCount; ++component)
-        if (const auto* const placed = selected->GetComponent(static_cast<int>(component)))
+    for (std::size_t component = 0; prosthesis && component < componentCount; ++component)
+        if (const auto* const placed = prosthesis->GetComponent(static_cast<int>(component)))
             last = ids[component] = placed->GetTemplateData().GetId();
 
     auto& types = *Control<QComboBox>(typeBox);
-    types.setCurrentIndex(types.findData(selected ? static_cast<int>(selected->GetArthroplastyType()) : 0));
+    types.setCurrentIndex(types.findData(prosthesis ? static_cast<int>(prosthesis->GetArthroplastyType()) : 0));
     Check(*orientations, static_cast<int>(last.imageOrientation));
     Check(*sides, static_cast<int>(last.side));
     ShowDeviceNames();

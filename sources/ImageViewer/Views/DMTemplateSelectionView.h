@@ -28,6 +28,7 @@ private:
 
     DMFrameView* GetActiveFrameView() const; // null when the active view shows no images
     void FollowSelectedProsthesis();
+    void ShowProsthesis(const DMOrthoProsthesisAnnotation* prosthesis); // null: nothing is chosen
     void ShowDeviceNames(); // of the chosen type; none of them is chosen then
     void ShowSizes();       // when all else is chosen
     void PlaceTemplate(std::size_t component, int row);

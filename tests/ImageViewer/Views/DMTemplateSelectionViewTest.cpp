@@ -98,6 +98,10 @@ TEST_F(DMTemplateSelectionViewTest, PlacesWhatIsChosenAndShowsWhatIsSelected) {
     Choose(6501, "Knee");
     EXPECT_EQ(view->Control<QComboBox>(6520)->currentText(), "[Select device name]");
     EXPECT_THAT(GetSizes(6604), IsEmpty());
+
+    station.Hang(); // the next patient's images, say
+    EXPECT_EQ(view->Control<QComboBox>(6501)->currentText(), "");
+    EXPECT_FALSE(view->Control<QRadioButton>(6591)->isChecked());
 }
 
 TEST_F(DMTemplateSelectionViewTest, ADoubleClickPlacesTheSizeThatIsClicked) {
