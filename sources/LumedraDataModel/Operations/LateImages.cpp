@@ -17,7 +17,6 @@
 
 #include <QGuiApplication>
 
-#include <set>
 #include <utility>
 
 using namespace std::chrono_literals;
@@ -28,11 +27,12 @@ std::string GetUid(const DMDicomTreeElement& study) {
     return study.GetAttributeValue(tag::StudyInstanceUID).value_or("");
 }
 
-std::size_t CountImages(const DMDicomTreeElement& study) {
-    std::size_t count = 0;
+std::set<std::string> GetImages(const DMDicomTreeElement& study) {
+    std::set<std::string> uids;
     for (const auto& series : study.GetChildren())
-        count += series->GetChildren().size();
-    return count;
+        for (const auto& image : series->GetChildren())
+            uids.insert(image->GetAttributeValue(tag::SOPInstanceUID).value_or(""));
+    return uids;
 }
 
 template <class Result>
@@ -74,7 +74,7 @@ void LateImages::Follow(const DMDicomTreeElement& study, std::size_t unlisted) {
         studies.push_back({.uid = GetUid(study),
                            .description = DescribeStudy(study),
                            .archive = archive->GetName(),
-                           .listed = CountImages(study),
+                           .listed = GetImages(study),
                            .known = unlisted,
                            .askForChanges = DMLumedraWorkflow::RememberImages(study, profile)});
 }
@@ -100,7 +100,7 @@ void LateImages::Look() {
 void LateImages::OnImagesShown() {
     for (const auto* const opened : document.GetDisplaySets().GetStudies()) {
         const auto study = std::ranges::find(studies, GetUid(*opened), &Study::uid);
-        if (study != studies.end() && CountImages(*opened) > study->listed)
+        if (study != studies.end() && !std::ranges::includes(study->listed, GetImages(*opened)))
             Follow(*opened);
     }
 }

@@ -6,6 +6,7 @@
 
 #include <chrono>
 #include <future>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -35,7 +36,7 @@ private:
         std::string uid;
         std::string description;
         std::string archive;
-        std::size_t listed = 0;       // images when it was marked
+        std::set<std::string> listed; // images when it was marked
         std::size_t known = 0;        // of those that the archive had besides
         Clock::time_point askedAgain; // if the user has not seen the study until then
         AskForChanges askForChanges;

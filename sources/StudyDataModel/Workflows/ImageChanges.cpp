@@ -34,6 +34,12 @@ bool HasPictures(const std::string& modality) {
     return !IsReport(modality) && modality != "PR";
 }
 
+// Of mammograms and the like a single one is repeated, and the bad one deleted. Slices come anew as a series.
+bool AreImagesReplacedOneByOne(const std::string& modality) {
+    const Uids slices{"CT", "MR", "PT", "NM"};
+    return HasPictures(modality) && !slices.contains(modality);
+}
+
 std::string GetValue(const DMDicomTreeElement& element, std::uint32_t tag, Relatives relatives = Relatives::None) {
     return element.GetAttributeValue(tag, relatives, ValueForm::Stored).value_or("");
 }
@@ -231,8 +237,9 @@ ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& pr
         const std::string uid = GetUid(*answer);
         const auto found = knownSeries.extract(uid);
         const Series known = found ? found.mapped() : Series{ReadAnswer(*answer, tag::Modality).value_or(""), {}};
-        const bool isSame = found ? known.images.empty() || ReadAnswer(*answer, tag::NumberOfSeriesRelatedInstances) ==
-                                                                std::to_string(known.images.size())
+        const auto count = ReadAnswer(*answer, tag::NumberOfSeriesRelatedInstances);
+        const bool isSame = found ? known.images.empty() || (count == std::to_string(known.images.size()) &&
+                                                             !AreImagesReplacedOneByOne(known.modality))
                                   : known.modality == "PR";
         if (isSame)
             continue;

@@ -49,6 +49,13 @@ TEST_F(ImageChangesTest, AreThoseOfTheSeriesThatWereOpened) {
     EXPECT_EQ(Find(), count + " new, 0 gone");
 }
 
+TEST_F(ImageChangesTest, IncludeARepeatedImageWhoseFirstVersionWasDeleted) {
+    GetSeries().SetAttributeValue(tag::Modality, "MG");
+    EXPECT_EQ(Find(), "0 new, 0 gone");
+    GetSeries().GetChildren().front()->SetAttributeValue(tag::SOPInstanceUID, "1.2.3");
+    EXPECT_EQ(Find(), "1 new, 1 gone");
+}
+
 TEST_F(ImageChangesTest, IncludeANewPatient) {
     const auto find = [this] {
         const auto patient = FindImageChanges(*study, Profile(Location()), 5s).patient;
