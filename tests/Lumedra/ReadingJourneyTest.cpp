@@ -553,6 +553,7 @@ TEST_F(ReadingJourney, AListGoesOnWhereItWasBeforeSomebodyWasLookedUpInAnother) 
     std::vector<samples::Images> images;
     for (const auto& patient : {anna, bo, {.id = "C1", .name = "Madsen^Cid"}, {.id = "D1", .name = "Olsen^Dea"}})
         images.push_back(samples::CrThorax({.patient = patient, .date = today, .matrix = 64}));
+    images.push_back(samples::CrThorax({.patient = bo, .number = 2, .date = "20240311", .matrix = 64}));
     const test::PracticeArchive archive({.objects = {samples::Save(images, test::SandboxFolder() / "lists")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
@@ -576,10 +577,22 @@ TEST_F(ReadingJourney, AListGoesOnWhereItWasBeforeSomebodyWasLookedUpInAnother) 
         ClickRow(GetList(workList), "Olsen, Dea");
         waitFor("Olsen, Dea");
         ClickProfile(workList, ofToday);
+        for (const char* const reason : {"he was left for another list", "the list was refreshed meanwhile"}) {
+            waitFor("Jensen, Bo");
+            Execute(command::NextPatient);
+            WaitForImages();
+            EXPECT_EQ(GetValue(0, tag::PatientID), "B1") << reason;
+            ClickProfile(workList, ofToday);
+        }
         waitFor("Jensen, Bo");
-        Execute(command::NextPatient);
+        ClickRow(GetList(workList, level::Study), 0, Qt::ControlModifier); // a prior one
+        EXPECT_TRUE(test::ProcessEventsUntil(
+            [&] { return program.GetDocument().GetWorkList().GetSelectedImages().size() == 4; }));
+        ClickHangingProtocol(workList, "1 X 1");
         WaitForImages();
-        EXPECT_EQ(GetValue(0, tag::PatientID), "B1") << "nobody has marked him as diagnosed";
+        Execute(command::MarkDiagnosed);
+        ClickProfile(workList, ofToday);
+        waitFor("Jensen, Bo");
         Execute(command::NextPatient);
         waitFor("Madsen, Cid");
         ClickProfile(workList, all);

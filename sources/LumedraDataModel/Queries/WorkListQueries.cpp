@@ -116,8 +116,14 @@ bool WorkListQueries::IsSelectedPatientInterrupted() const {
         return interruptedStudies.contains(study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
     };
     const auto isUnread = [](const auto* study) { return study->GetAttributeValue(tag::Diagnosed) != "Y"; };
-    return std::ranges::any_of(patient.GetChildren(), wasInterrupted) &&
-           std::ranges::any_of(patient.GetSelectedChildren(), isUnread);
+    const auto newest = // nobody marks prior studies
+        DMDicomTreeElement::GetElementsWithHighestValue(tag::StudyDate, patient.GetSelectedChildren());
+    return std::ranges::any_of(patient.GetChildren(), wasInterrupted) && std::ranges::any_of(newest, isUnread);
+}
+
+void WorkListQueries::NoteInterruption() {
+    if (document.AreImagesShownOrComing())
+        interruptedStudies = workList.RememberPatient().studies;
 }
 
 void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {

@@ -42,8 +42,9 @@ public:
     std::string DescribeEmptyWorkList() const;
 
     bool WasListUsed(const DMPACSProfile& profile) const; // since the program began
-    // This list has come back after another one, for which the user had left the selected patient unread.
+    // The user had left him unread for a list: for this one, asked for again, or for another before it has come back.
     bool IsSelectedPatientInterrupted() const;
+    void NoteInterruption(); // if there are images on the screen, which the list is about to close
     void ForgetInterruption() { interruptedStudies.clear(); }
     // For the beginning of a list, when no images are open: where administrators have moved an archive it is asked from
     // now on, and gets what still waits for it.
