@@ -112,6 +112,15 @@ protected:
         EXPECT_EQ(scanner.WaitForEnd(), 0) << scanner.Output();
     }
 
+    // As others do
+    static void Correct(DMQCActionEditExpert&& other, const std::string& id, const std::string& name) {
+        DMDicomAttributesContainer changes;
+        changes.SetAttributeValue(tag::PatientID, id);
+        changes.SetAttributeValue(tag::PatientName, name);
+        other.SetModifiedAttributes(changes);
+        other.Execute();
+    }
+
     void TypePatientId(const std::string& id) {
         Execute(command::TypePatientId);
         const auto fields = GetWindow(0).findChildren<QLineEdit*>();
@@ -957,13 +966,6 @@ TEST_F(ReadingJourney, APriorStudyThatIsMovedToAnotherPatientIsNotComparedWithTh
             Execute(command::MarkDiagnosed);
             return told.Texts();
         };
-        const auto correct = [](DMQCActionEditExpert&& other, const std::string& id, const std::string& name) {
-            DMDicomAttributesContainer changes;
-            changes.SetAttributeValue(tag::PatientID, id);
-            changes.SetAttributeValue(tag::PatientName, name);
-            other.SetModifiedAttributes(changes);
-            other.Execute();
-        };
         const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
         const auto studies = program.GetDocument().GetWorkList().GetSelectedStudies();
         const auto prior = std::ranges::find(studies, "2023-03-11", [](const auto* study) {
@@ -971,17 +973,45 @@ TEST_F(ReadingJourney, APriorStudyThatIsMovedToAnotherPatientIsNotComparedWithTh
         });
         auto& priorImage = dynamic_cast<DMImage&>(*(*prior)->GetDescendants(level::Image).front());
         LogIn(archive, master, "Expert=Y");
-        correct(DMQCActionEditExpert("", master, priorImage, level::Patient), "A1", "Hanson^Anna");
+        Correct(DMQCActionEditExpert("", master, priorImage, level::Patient), "A1", "Hanson^Anna");
         EXPECT_THAT(view({}), IsEmpty());
         EXPECT_THAT(mark({platform::IDNO}), ElementsAre(HasSubstr("Now: Hanson, Anna (A1)")));
 
-        correct(DMQCActionMove("", master, priorImage, level::Study, false), "C1", "Kim^Minji");
+        Correct(DMQCActionMove("", master, priorImage, level::Study, false), "C1", "Kim^Minji");
         const auto isPrior = HasSubstr("Hansen, Anna (A1), study of 11-03-2023");
         EXPECT_THAT(view({platform::IDOK}), ElementsAre(isPrior));
         EXPECT_THAT(mark({platform::IDNO}), ElementsAre(isPrior));
         EXPECT_FALSE(IsDiagnosed());
         EXPECT_THAT(mark({platform::IDYES, platform::IDYES}), ElementsAre(isPrior, HasSubstr("Hanson")));
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, WhenOneOfTwoOpenStudiesIsMovedToAnotherPatientTheOtherStaysToBeRead) {
+    const auto chest = [](int number) {
+        return samples::CrThorax({.patient = anna, .number = number, .date = "20240311", .matrix = 64});
+    };
+    test::PracticeArchive archive({.objects = {samples::Save({chest(1), chest(2)}, test::SandboxFolder() / "two")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ClickProfile(workList, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsSelectionKnown(); }));
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        const std::string moved = GetValue(0, tag::StudyInstanceUID);
+        const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
+        LogIn(archive, master, "Expert=Y");
+        Correct(DMQCActionMove("", master, *GetView(0).GetCurrentImage(), level::Study, false), "C1", "Kim^Minji");
+        const test::ScriptedMessageBoxes told{platform::IDYES, platform::IDOK};
+        Execute(command::MarkDiagnosed);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return told.Texts().size() == 2; }));
+        WaitForImages();
+        EXPECT_THAT(told.Texts(),
+                    ElementsAre(HasSubstr("Images that are gone: 2"), HasSubstr("nothing under this name")));
+        EXPECT_THAT(GetValue(0, tag::StudyInstanceUID), AllOf(StartsWith("2.25"), Ne(moved)));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -331,6 +331,9 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
     const int elementLevel = element.GetLevel();
     TraceWorkListLoading(elementLevel, "PACS-access done.\n");
     loadingTime.Start();
+    const bool isStudyGone = elementLevel == level::Study && element.IsSelected() && element.GetChildren().empty();
+    if (isStudyGone && workList.GetSelectedStudies().size() > 1) // the others can be read
+        element.SetSelected(false, true, true);
     ShowLoadedElements(elementLevel);
     TraceWorkListLoading(elementLevel, "Handling loaded worklist data done.\n");
 
@@ -343,10 +346,11 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
     const bool areImagesChosen = element.IsSelected() && !element.GetSelectedDescendants(level::Image).empty();
     if (!areImagesChosen && elementLevel == level::WorkList && IsSearchByNumber() && !isNumberNew)
         platform::RunApplicationCommand(command::RaiseWorkList); // which shows what is left
-    else if (!areImagesChosen)
+    else if (!areImagesChosen) {
         platform::ShowMessageBox(
             platform::LoadString(elementLevel == level::WorkList ? text::NothingFound : hasGoneMeanwhile));
-    else if (elementLevel == level::WorkList && !isNumberNew && IsPatientUncertain())
+        ShowImagesAfterQuery();
+    } else if (elementLevel == level::WorkList && !isNumberNew && IsPatientUncertain())
         platform::RunApplicationCommand(command::RaiseWorkList);
     else
         ShowImagesAfterQuery();
