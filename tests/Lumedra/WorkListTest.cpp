@@ -14,6 +14,9 @@
 #include "Platform/Texts/Resources.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "ReportListControl/CReportHeaderCtrl.h"
+#include "Reporting/DMKODataset.h"
+#include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/WorkList/CreateTreeElement.h"
 #include "Support/Desktop.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
@@ -415,8 +418,42 @@ TEST_F(WorkListTest, ACommentOnAnImageIsReadBelowItsStudy) {
         EXPECT_TRUE(test::ProcessEventsUntil(isRead));
         QTest::mouseDClick(comments.viewport(), Qt::LeftButton, {}, {20, 10});
         EXPECT_THAT(answers.Texts(),
-                    ElementsAre("Author    : Poe, Pia\nSeries    : 1 Localizer\nComments: \n\nPatient moved"));
+                    ElementsAre(AllOf(HasSubstr("Author    : Poe, Pia\nWritten   : "),
+                                      HasSubstr("\nSeries    : 1 Localizer\nComments: \n\nPatient moved"))));
         EXPECT_FALSE(app.GetDocument().AreImagesShown());
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(WorkListTest, CommentsFollowEachOtherAsTheyWereWritten) {
+    const auto makeImage = samples::CrThorax({.patient = {.id = "DOE", .name = "Doe^John"}, .matrix = 16})[0];
+    samples::Images images{makeImage};
+    for (const auto& [time, text] : {std::pair("120000", "No, right"), {"130000", "Biopsy done"}, {"110000", "Left"}})
+        images.push_back([=] {
+            const auto image = CreateTreeElement(std::make_unique<DMDataset>(makeImage()));
+            DMKODataset comment(*image);
+            comment.SetDocumentContent(text, "", -1);
+            comment.Create();
+            comment.SetValue(tag::ContentTime, time);
+            return std::make_unique<DcmDataset>(*comment.GetDcmDataset());
+        });
+    const test::PracticeArchive archive({.objects = {samples::Save({images}, test::SandboxFolder() / "comments")}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        window.GetActions().Execute(command::ToggleCommentsBar);
+        ClickProfile(window, 1);
+        const CReportCtrl& comments = window.findChild<DMCommentsListView*>()->GetReportCtrl();
+        const int text = comments.GetColumns().GetShown().back();
+        const auto read = [&] {
+            std::vector<std::string> texts;
+            for (int row = 0; row < comments.GetRowCount(); ++row)
+                texts.push_back(comments.GetCellText(comments.GetItemAtRow(row), text).value_or(""));
+            return texts;
+        };
+        EXPECT_TRUE(test::ProcessEventsUntil([&] {
+            return Matches(ElementsAre("Left", "No, right", "Biopsy done"))(read());
+        })) << PrintToString(read());
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -34,6 +34,10 @@ const DMDicomTreeElement* FindImage(const DMDicomTreeElement& comment, const std
     return nullptr;
 }
 
+std::string GetValue(const DMDicomTreeElement& comment, std::uint32_t tag, ValueForm form = ValueForm::Stored) {
+    return comment.GetAttributeValue(tag, Relatives::None, form).value_or("");
+}
+
 } // namespace
 
 DMCommentsListView::DMCommentsListView(const platform::CreateContext& context, QWidget* parent)
@@ -69,6 +73,12 @@ void DMCommentsListView::FillRow(ElementColumns::Row& row, int item) {
         if (const int column = GetColumns().Find(tag); column >= 0 && row[column].text.value_or("").empty())
             row[column].text = value;
     }
+    // A later comment may correct an earlier one: those that are alike in the column by which the user sorts follow
+    // each other as they were written.
+    const std::string written =
+        GetValue(*GetRows()[item], tag::ContentDate) + GetValue(*GetRows()[item], tag::ContentTime);
+    for (auto& cell : row)
+        cell.sortText = cell.sortText.value_or(cell.text.value_or("")) + '\n' + written;
 }
 
 void DMCommentsListView::OnUpdate(View* sender, int hint, platform::Payload* payload) {
@@ -76,6 +86,7 @@ void DMCommentsListView::OnUpdate(View* sender, int hint, platform::Payload* pay
     switch (hint) {
     case hint::KeyObjectLoaded:
         RefreshRows();
+        SortAnew();
         break;
     case hint::ElementsLoaded:
     case hint::SelectionChanged:
@@ -89,6 +100,12 @@ void DMCommentsListView::OnUpdate(View* sender, int hint, platform::Payload* pay
 void DMCommentsListView::showEvent(QShowEvent* event) {
     DMDicomAttributesListView::showEvent(event);
     LoadComments();
+}
+
+// Rows that are there already keep their places otherwise, and it is only known now when they were written.
+void DMCommentsListView::SortAnew() {
+    CReportCtrl& list = GetReportCtrl();
+    list.SortByColumn(list.GetSortColumn(), list.GetColumns().IsSortAscending());
 }
 
 // What could not be loaded is not asked for again.
@@ -119,7 +136,10 @@ std::string DMCommentsListView::Describe(int item, const std::string& heading) c
         if (const int frame = LeadingInteger(get(tag::ReferencedFrameNumber)); frame > 0)
             place += "Frame     : " + DescribeFrameNumber(frame, *image) + "\n";
     }
-    return "Author    : " + get(tag::PersonName) + "\n" + place + heading + get(tag::TextValue);
+    const std::string written = GetValue(*GetRows()[item], tag::ContentDate, ValueForm::Display) + " " +
+                                GetValue(*GetRows()[item], tag::ContentTime, ValueForm::Display);
+    return "Author    : " + get(tag::PersonName) + "\nWritten   : " + written + "\n" + place + heading +
+           get(tag::TextValue);
 }
 
 // As much of it as is seen without scrolling

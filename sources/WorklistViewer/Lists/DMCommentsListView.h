@@ -22,6 +22,7 @@ private:
     void SyncSelection() override {} // a click marks a comment, but selects nothing
 
     void showEvent(QShowEvent* event) override;
+    void SortAnew();
     void LoadComments();
     std::string Describe(int item, const std::string& heading) const; // author, place and text
     QRect GetPreviewPart(const QRect& preview);
