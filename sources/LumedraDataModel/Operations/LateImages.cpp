@@ -100,15 +100,16 @@ void LateImages::Look() {
 void LateImages::OnImagesShown() {
     for (const auto* const opened : document.GetDisplaySets().GetStudies()) {
         const auto study = std::ranges::find(studies, GetUid(*opened), &Study::uid);
-        if (study != studies.end() && !std::ranges::includes(study->listed, GetImages(*opened)))
-            Follow(*opened);
+        if (study == studies.end() || std::ranges::includes(study->listed, GetImages(*opened)))
+            continue;
+        extendedStudy = study->uid;
+        Follow(*opened);
     }
 }
 
-bool LateImages::IsAnyOpened() const {
-    return std::ranges::any_of(document.GetDisplaySets().GetStudies(), [this](const auto* opened) {
-        return std::ranges::find(studies, GetUid(*opened), &Study::uid) != studies.end();
-    });
+bool LateImages::IsOpened(const std::string& studyUid) const {
+    return std::ranges::any_of(document.GetDisplaySets().GetStudies(),
+                               [&](const auto* opened) { return GetUid(*opened) == studyUid; });
 }
 
 std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Study>& studies, const std::stop_token& stop) {
@@ -134,11 +135,11 @@ void LateImages::Tell() {
     const auto told = answers.get();
     if (std::exchange(isToLookAgain, false))
         Look();
-    if (IsAnyOpened()) // he reads that one first, and is asked about the others at his next step
+    if (IsOpened(extendedStudy)) // he reads that one first, and is asked about the others at his next step
         return;
     for (const auto& [marked, added, extendedSeries] : told) {
         const auto found = std::ranges::find(studies, marked, &Study::marked);
-        if (found == studies.end() || added <= found->known || Clock::now() < found->askedAgain)
+        if (found == studies.end() || added <= found->known || Clock::now() < found->askedAgain || IsOpened(found->uid))
             continue;
         found->askedAgain = Clock::now() + 15min; // who does not want to see them now has them still before him
         const Study study = *found;               // while the user is asked, others may come
@@ -148,6 +149,7 @@ void LateImages::Tell() {
 }
 
 void LateImages::Open(const Study& study) {
+    extendedStudy = study.uid;
     const DMDicomAttribute key(tag::StudyInstanceUID, study.uid);
     platform::RunApplicationCommand(command::ClearImageDisplay);
     document.GetQueries().QueryWithAdHocProfile(DMSearchFilter("", {key}, false),

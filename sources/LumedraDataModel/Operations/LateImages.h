@@ -49,12 +49,13 @@ private:
     };
 
     static std::vector<Answer> Ask(const std::vector<Study>& studies, const std::stop_token& stop);
-    bool IsAnyOpened() const;
+    bool IsOpened(const std::string& studyUid) const;
     void Tell();
     void Open(const Study& study);
 
     DMLumedraDoc& document;
     std::vector<Study> studies;
+    std::string extendedStudy; // that was opened last to see late images
     std::stop_source stop;
     std::future<std::vector<Answer>> answers; // until the user has been told
     bool isToLookAgain = false;               // as he has gone on before the archive had answered
