@@ -18,6 +18,7 @@
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
+#include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
@@ -299,9 +300,18 @@ void ImageCommands::OnImagesShown() {
     document.UpdateAllViews(nullptr, hint::ImagesPlaced);
     document.SetImagesShown(true);
     document.GetQueries().ForgetInterruption();
-    document.GetLateImages().OnImagesShown();
+    if (DMDisplaySet* const late = document.GetLateImages().OnImagesShown())
+        ShowInFirstViewer(*late);
     document.UpdateAllViews(nullptr, hint::ThumbnailsWanted);
     document.UpdateAllViews(nullptr, hint::ImagesReady);
+}
+
+void ImageCommands::ShowInFirstViewer(DMDisplaySet& displaySet) {
+    DMImageViewerFrameWnd* const viewer = FindFirstViewerToRead();
+    if (!viewer)
+        return;
+    DMDisplaySetHint hint(&displaySet, std::nullopt, viewer->GetActiveView());
+    document.UpdateAllViews(nullptr, hint::ThumbnailClicked, &hint);
 }
 
 // What nobody waits for any more must not keep the archive from what he looks at next.

@@ -11,6 +11,7 @@
 #include <vector>
 
 class DMDicomTreeElement;
+class DMDisplaySet;
 class DMHangingProtocol;
 class DMImage;
 class DMImageViewerFrameWnd;
@@ -44,6 +45,7 @@ private:
     void LoadImages(const std::vector<DMDicomTreeElement*>& images);
 
     void OnImagesShown();
+    void ShowInFirstViewer(DMDisplaySet& displaySet);         // where the keys go
     const DMHangingProtocol* FindGridForImagesWithoutPlace(); // null when there are none
     void OnClearImageDisplay();
     void OnCloseImageViewers();

@@ -375,11 +375,52 @@ TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOnceOfImagesThatComeLater) {
     });
 }
 
+TEST_F(ReadingJourney, ALateSeriesIsSeenAlsoWhereAllViewportsAreTaken) {
+    const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 3});
+    const auto makeSeries = [&](const char* number) {
+        return samples::Images{[make = slices.back(), number] {
+            auto image = make();
+            image->putAndInsertString(DCM_SeriesNumber, number);
+            for (const auto& tag : {DCM_SeriesInstanceUID, DCM_SOPInstanceUID})
+                image->putAndInsertString(tag, (std::string("1.2.3.") + number).c_str());
+            return image;
+        }};
+    };
+    const test::PracticeArchive archive(
+        {.objects = {samples::Save(
+             {makeSeries("11"), makeSeries("12"), makeSeries("13"), samples::CrThorax({.patient = bo, .matrix = 64})},
+             test::SandboxFolder() / "taken")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        const test::ScriptedMessageBoxes reader{platform::IDYES};
+        for (const auto* const name : {"Jensen, Bo", "Hansen, Anna"}) {
+            ChoosePatient(workList, name);
+            ClickHangingProtocol(workList, "1 X 1");
+            WaitForImages();
+            Execute(command::MarkDiagnosed);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+        }
+        Send({makeSeries("14")}, archive);
+        Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; }));
+        WaitForImages();
+        std::vector<std::string> shown;
+        for (const std::size_t monitor : {0, 1})
+            for (const auto* const view : GetWindow(monitor).findChildren<DMFrameView*>())
+                if (const DMImage* const image = view->GetCurrentImage())
+                    shown.push_back(image->GetAttributeValue(tag::SeriesNumber, Relatives::Ancestors).value_or(""));
+        EXPECT_THAT(shown, Contains("14"));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, LateImagesOfSeveralStudiesAreShownOneAfterTheOther) {
     const auto ofAnna = samples::CrThorax({.patient = anna, .matrix = 64});
     const auto ofBo = samples::CrThorax({.patient = bo, .matrix = 64});
     const test::PracticeArchive archive(
-        {.objects = {samples::Save({{ofAnna.front()}, {ofBo.front()}}, test::SandboxFolder() / "early")}});
+        {.objects = {samples::Save({{ofAnna.front()}, {ofBo.front()}}, test::SandboxFolder() / "several")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         app = &program;

@@ -40,7 +40,6 @@ bool IsReady(const std::future<Result>& result) {
     return result.wait_for(0s) == std::future_status::ready;
 }
 
-// The study opens as it did before: he has to know which of its series are new.
 bool WantsToSee(const std::string& study, std::size_t count, const std::vector<std::string>& extendedSeries) {
     std::string series;
     for (const std::string& each : extendedSeries)
@@ -97,14 +96,23 @@ void LateImages::Look() {
 }
 
 // Whoever has opened a study again sees what had come by then.
-void LateImages::OnImagesShown() {
+DMDisplaySet* LateImages::OnImagesShown() {
+    DMDisplaySet* unseen = nullptr;
     for (const auto* const opened : document.GetDisplaySets().GetStudies()) {
         const auto study = std::ranges::find(studies, GetUid(*opened), &Study::uid);
         if (study == studies.end() || std::ranges::includes(study->listed, GetImages(*opened)))
             continue;
         extendedStudy = study->uid;
+        const auto isLate = [listed = study->listed](const auto& image) {
+            return !listed.contains(image->GetAttributeValue(tag::SOPInstanceUID).value_or(""));
+        };
         Follow(*opened);
+        for (auto* const stack : document.GetDisplaySets().GetUnseenStacks())
+            if (stack->GetSeries()->GetParent() == opened &&
+                std::ranges::any_of(stack->GetSeries()->GetChildren(), isLate))
+                unseen = stack;
     }
+    return unseen;
 }
 
 bool LateImages::IsOpened(const std::string& studyUid) const {

@@ -11,6 +11,7 @@
 #include <vector>
 
 class DMDicomTreeElement;
+class DMDisplaySet;
 class DMLumedraDoc;
 
 // What a scanner sends after its study was marked as diagnosed is in nobody's list of unread studies. So the archive is
@@ -26,8 +27,9 @@ public:
     void Forget(const DMDicomTreeElement& study);
     // For when the user turns to other images, or asks for a list. Returns at once.
     void Look();
-    // All images of the opened studies are on the screen.
-    void OnImagesShown();
+    // All images of the opened studies have come. Answers a stack with late ones that no viewport shows; null when
+    // there is none.
+    DMDisplaySet* OnImagesShown();
 
 private:
     using Clock = std::chrono::steady_clock;
