@@ -132,8 +132,7 @@ bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes) {
     if (!asked.IsStillShown() ||
         !HaveLatestMeasurements(GetLoadedImages(study), document, "The study was not marked as diagnosed."))
         return false;
-    const bool isListFromOrder = document.GetWorkList().GetQueriedStudies().empty(); // which may leave out images
-    if (changes.removed.empty() && (changes.added + changes.addedReports == 0 || isListFromOrder))
+    if (changes.removed.empty() && (changes.added + changes.addedReports == 0 || document.GetWorkList().IsFromOrder()))
         return asked.IsStillShown();
     const char* const placeOfComments =
         changes.addedReports > 0 ? "\n(After Yes, View > Toolbars > Comments Bar in the work list shows comments.)"

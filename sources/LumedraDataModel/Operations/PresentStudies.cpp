@@ -42,11 +42,6 @@ bool IsWhollySelected(const DMDicomTreeElement& element) {
            std::ranges::all_of(element.GetChildren(), [](const auto& child) { return IsWhollySelected(*child); });
 }
 
-// Information systems order images of their own choice.
-bool IsListFromOrder(const DMWorkList& workList) {
-    return workList.GetQueriedStudies().empty();
-}
-
 bool IsListedEnough() {
     return platform::ShowMessageBox({.text = "The archive does not tell whether more images have come since this study "
                                              "was listed.\n\nGo on with those that are listed?",
@@ -145,7 +140,7 @@ void PresentStudies::AddNewElements(DMDicomTreeElement& listed, const DMDicomTre
 
 std::vector<PresentStudies::NewElement> PresentStudies::FindNewElements() const {
     std::vector<NewElement> found;
-    if (IsListFromOrder(document.GetWorkList()))
+    if (document.GetWorkList().IsFromOrder())
         return found;
     for (const Study& study : studies)
         if (auto* const listed = study.listed.Get(); listed && study.isKnown && !study.isLeftAsListed)
@@ -205,7 +200,7 @@ std::vector<const DMDicomTreeElement*> PresentStudies::FindMovedImages() const {
 
 bool IsWantedWhole(const DMDicomTreeElement& study) {
     const auto* const workList = dynamic_cast<const DMWorkList*>(study.GetAncestor(level::WorkList));
-    return workList && !IsListFromOrder(*workList) && IsWhollySelected(study);
+    return workList && !workList->IsFromOrder() && IsWhollySelected(study);
 }
 
 bool ListNewImages(DMLumedraDoc& document) {
@@ -213,7 +208,7 @@ bool ListNewImages(DMLumedraDoc& document) {
     if (!platform::LetUserWait(
             {.isOver = [&] { return !studies.IsAsking(); }, .getText = [] { return "Looking for new images..."; }}))
         return false;
-    if (!studies.AreKnown() && !IsListFromOrder(document.GetWorkList()) && !IsListedEnough())
+    if (!studies.AreKnown() && !document.GetWorkList().IsFromOrder() && !IsListedEnough())
         return false;
     studies.ListNewImages();
     return true;

@@ -79,6 +79,7 @@ public:
     void ClearQueriedStudyUids();
     void AddQueriedStudyUid(std::string uid) { queriedStudyUids.push_back(std::move(uid)); }
     std::vector<DMDicomTreeElement*> GetQueriedStudies() const;
+    bool IsFromOrder() const { return GetQueriedStudies().empty(); } // of an information system, which chooses images
 
     void SetSearchGaps(SearchGaps newGaps) { searchGaps = std::move(newGaps); }
     const SearchGaps& GetSearchGaps() const { return searchGaps; }

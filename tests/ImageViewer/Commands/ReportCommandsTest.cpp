@@ -19,6 +19,7 @@
 #include <QAbstractButton>
 #include <QLabel>
 #include <QTest>
+#include <dcmtk/dcmdata/dctk.h>
 
 #include <gmock/gmock.h>
 
@@ -114,6 +115,26 @@ TEST_F(ReportCommandsTest, AReportThatTheEndOfTheProgramInterruptsTellsWhichBrea
     EXPECT_THAT(nextStarts.Texts(),
                 testing::Each(testing::AllOf(HasSubstr("CLASSIFICATION LEFT BREAST:\nSuspicious abnormality\n"),
                                              HasSubstr("COMMENTS:\nSpiculated\n"), Not(HasSubstr("RIGHT BREAST")))));
+}
+
+TEST_F(ReportCommandsTest, WhoHasNotSeenAllImagesOfTheStudyIsAsked) {
+    const auto& study = *image->GetAncestor(level::Study);
+    station.document.GetWorkList().AddQueriedStudyUid(study.GetAttributeValue(tag::StudyInstanceUID).value());
+    const auto repeated = images.back()();
+    repeated->putAndInsertString(DCM_SOPInstanceUID, "1.2.3");
+    const auto file = test::SandboxFolder() / "repeated";
+    samples::Save(*repeated, file);
+    test::ServerProcess scanner(
+        {"storescu", "-R", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), file});
+    EXPECT_EQ(scanner.WaitForEnd(), 0) << scanner.Output();
+    const test::ScriptedDialogs user({[](Dialog& dialog) {
+        Click(dialog, 5593);
+        Click(dialog, 5600);
+        const test::ScriptedMessageBoxes question{platform::IDYES};
+        Click(dialog, platform::IDOK);
+        EXPECT_THAT(question.Texts(), testing::ElementsAre(HasSubstr("have come since you opened this study: 1\n")));
+    }});
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyRadiologistsReport, 0, {}));
 }
 
 TEST_F(ReportCommandsTest, WhoReportsOnAnImageThatHasGoneToAnotherPatientIsAsked) {

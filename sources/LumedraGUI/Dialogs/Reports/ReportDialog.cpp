@@ -19,6 +19,7 @@
 #include "Reporting/DMSRDataset.h"
 #include "Reporting/StoreDocument.h"
 #include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -109,19 +110,22 @@ bool ReportDialog::IsStudyWhole() const {
     const auto* const reported = study.Get();
     if (!reported)
         return true;
-    std::set<std::string> gone;
+    ImageChanges changes;
     WithOpenArchive(document, [&](const DMPACSProfile& profile) {
-        gone = DMLumedraWorkflow::FindImageChanges(*reported, profile, 20s).removed;
+        changes = DMLumedraWorkflow::FindImageChanges(*reported, profile, 20s);
     });
-    const bool isRefused = gone.contains(report->GetImageKeys().FindAttribute(tag::SOPInstanceUID)->GetValue());
-    return gone.empty() || isRefused || // by StoreDocument, which tells why
-           platform::ShowMessageBox(
-               {.text = "Images that have gone from this study since you opened it: " + std::to_string(gone.size()) +
-                        "\nQuality control may have moved them to another patient, or deleted "
-                        "them.\n\nStore the report all the same?",
-                .buttons = platform::MessageBoxButtons::YesNo,
-                .icon = platform::MessageBoxIcon::Question,
-                .defaultIsNo = true}) == platform::IDYES;
+    if (changes.removed.contains(report->GetImageKeys().FindAttribute(tag::SOPInstanceUID)->GetValue()))
+        return true; // StoreDocument refuses it, and tells why
+    std::string text;
+    if (changes.added > 0 && !document.GetWorkList().IsFromOrder())
+        text = "Images that have come since you opened this study: " + std::to_string(changes.added) + "\n\n";
+    if (!changes.removed.empty())
+        text += "Images that have gone from this study since you opened it: " + std::to_string(changes.removed.size()) +
+                "\nQuality control may have moved them to another patient, or deleted them.\n\n";
+    return text.empty() || platform::ShowMessageBox({.text = text + "Store the report all the same?",
+                                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                                     .icon = platform::MessageBoxIcon::Question,
+                                                     .defaultIsNo = true}) == platform::IDYES;
 }
 
 bool ReportDialog::BelongsToItsPatient() const {

@@ -53,7 +53,7 @@ protected:
 private:
     bool HasNewContent();
     bool Store(); // false when the user refuses
-    // The user is asked when an image that he reports on may have been somebody else's.
+    // The user is asked when an image of the study may have been somebody else's, or when he has not seen all.
     bool IsStudyWhole() const;
     void SavePlace() const;
 
