@@ -22,7 +22,8 @@
 //    one series lie side by side when each series has a place. Of mammograms the standard views come first, and in a
 //    grid each day has the right breast on the left. Earlier images get what room the mammograms of the newest day
 //    leave, when all of these have come. Of other studies that were chosen none is left out of a grid as long as one
-//    has several stacks there.
+//    has several stacks there. Earlier limbs come in the order of the newest ones, left beside left, and last those of
+//    a side that these do not show.
 // 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
 //    never lies in the place of an earlier one nor the other way round, one breast never in the place of the other
 //    unless that was not examined, and no stack where its study has one in the plane that is asked for. Viewports that
@@ -158,6 +159,13 @@ void PutLatestRepeatedFirst(Choices& choices) {
                 std::iter_swap(choice, later);
 }
 
+// "R" or "L" when a radiograph tells which arm or leg it shows, and its view. Breasts hang by rules of their own.
+MammographyView GetViewOfLimb(const Choice& choice) {
+    return choice.radiograph && !IsMammogram(*choice.images.displaySet->GetSeries())
+               ? GetMammographyView(*choice.radiograph->GetImage())
+               : MammographyView();
+}
+
 class Dealer {
 public:
     Dealer(const DMDisplaySetManager& manager, ImagesToCome toCome)
@@ -177,6 +185,7 @@ private:
 
     Share& GetShare(const ViewPort& viewPort);
     Choices FindChoices(const ViewPort& viewPort) const;
+    static Choices CollectChoices(const DisplaySets& sets, const ViewPort& viewPort);
     Choices GetChoices(const DisplaySets& sets, const ViewPort& viewPort) const;
     enum class MammogramOrder { StandardViewsFirst, NewestStudyFirst };
     void PutMainImagesFirst(Choices& choices, MammogramOrder order = MammogramOrder::StandardViewsFirst) const;
@@ -271,7 +280,7 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
 }
 
 // Each display set, then the radiographs that the viewports with these do not show at first.
-Choices Dealer::GetChoices(const DisplaySets& sets, const ViewPort& viewPort) const {
+Choices Dealer::CollectChoices(const DisplaySets& sets, const ViewPort& viewPort) {
     const std::size_t shownAtOnce = CountShownAtOnce(viewPort);
     Choices choices, further;
     for (auto* const set : sets) {
@@ -286,6 +295,39 @@ Choices Dealer::GetChoices(const DisplaySets& sets, const ViewPort& viewPort) co
                 further.push_back({{set, find(index)}, find(index)});
     }
     choices.insert(choices.end(), further.begin(), further.end());
+    return choices;
+}
+
+// The same, with earlier limbs in the order of those to be read. They wait for each other, as only images tell the
+// side.
+Choices Dealer::GetChoices(const DisplaySets& sets, const ViewPort& viewPort) const {
+    Choices choices = CollectChoices(sets, viewPort);
+    auto newest = displaySets;
+    std::erase_if(newest, [this](const auto* set) { return !IsToBeRead(*set); });
+    std::vector<MammographyView> views;
+    std::ranges::transform(CollectChoices(newest, viewPort), std::back_inserter(views), GetViewOfLimb);
+    const auto isShown = [&](const std::string& side) {
+        return std::ranges::find(views, side, &MammographyView::side) != views.end();
+    };
+    if (!isShown("R") && !isShown("L"))
+        return choices;
+    const auto isComing = [this](const DMDisplaySet* set) {
+        return !IsStack(*set) && !manager.HasAllImages(*set->GetSeries());
+    };
+    if (toCome == ImagesToCome::Expected && std::ranges::any_of(displaySets, isComing)) {
+        std::erase_if(choices, [this](const Choice& choice) {
+            return !IsStack(*choice.images.displaySet) && !IsToBeRead(*choice.images.displaySet);
+        });
+        return choices;
+    }
+    const auto earlier = std::ranges::stable_partition(
+        choices, [this](const Choice& choice) { return IsToBeRead(*choice.images.displaySet); });
+    const auto studies = manager.GetStudies();
+    std::ranges::stable_sort(earlier, {}, [&](const Choice& choice) {
+        const auto view = GetViewOfLimb(choice);
+        return std::tuple(!view.side.empty() && !isShown(view.side), std::ranges::find(studies, GetStudy(choice)),
+                          std::ranges::find(views, view));
+    });
     return choices;
 }
 

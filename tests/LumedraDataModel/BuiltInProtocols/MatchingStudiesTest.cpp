@@ -14,7 +14,7 @@ using Names = std::vector<std::string>;
 using Values = std::vector<std::pair<std::uint32_t, std::string>>;
 
 struct Study {
-    samples::Images (*make)(const samples::Examination&);
+    std::function<samples::Images(const samples::Examination&)> make;
     int year;
     const char* time = "101500";
     Values changes = {}; // of its images; without a value the attribute is taken out
@@ -73,7 +73,7 @@ public:
         return GetDocument().GetHangingProtocolManager().GetSelectedHangingProtocol()->GetName();
     }
 
-    // What each viewport shows: the year, and the view or the series.
+    // What each viewport shows: the year, and the view or the series, and of limbs the side.
     Names Show(std::string_view protocolName) {
         GetDocument().GetHangingProtocolManager().SelectHangingProtocol(protocolName);
         Names shown;
@@ -95,8 +95,10 @@ private:
             return frame.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
         };
         const auto date = getValue(tag::StudyDate), view = getValue(tag::ViewPosition);
-        const bool isBreast = getValue(tag::Modality) == "MG";
-        return date.substr(0, 4) + " " + (view.empty() || isBreast ? getValue(tag::SeriesDescription) : view);
+        if (view.empty() || getValue(tag::Modality) == "MG")
+            return date.substr(0, 4) + " " + getValue(tag::SeriesDescription);
+        const auto side = getValue(tag::ImageLaterality);
+        return date.substr(0, 4) + " " + view + (side.empty() || side == "U" ? "" : " " + side);
     }
 };
 
@@ -206,6 +208,63 @@ TEST(BuiltInProtocolsForStudies, GiveASingleImageAllTheRoomAndHideNone) {
         OpenedSamples opened(studies);
         EXPECT_EQ(opened.ShowWithName(opened.ChooseProtocol()), shown);
     }
+}
+
+// Each image in a series of its own, as machines send them
+TEST(BuiltInProtocolsForStudies, ShowEarlierLimbsBesideThoseOfTheSameSide) {
+    using Views = std::vector<std::pair<const char*, const char*>>;
+    const auto makeKnees = [](const Views& views) {
+        return [views](const samples::Examination& examination) {
+            samples::Images images;
+            for (const auto& [view, side] : views)
+                images.push_back([=, number = images.size(), make = samples::DxThorax(examination).front()] {
+                    auto image = make();
+                    const auto series = std::to_string(number + 1);
+                    image->putAndInsertString(DCM_SeriesInstanceUID, ("1." + examination.date + "." + series).c_str());
+                    image->putAndInsertString(DCM_SeriesNumber, series.c_str());
+                    image->putAndInsertString(DCM_BodyPartExamined, "KNEE");
+                    image->putAndInsertString(DCM_ViewPosition, view);
+                    image->putAndInsertString(DCM_ImageLaterality, side);
+                    return image;
+                });
+            return images;
+        };
+    };
+    struct Case {
+        const char* what;
+        Views today, before;
+        const char* protocol;
+        Names shown;
+    };
+    const Views right{{"AP", "R"}, {"LAT", "R"}}, left{{"AP", "L"}, {"LAT", "L"}},
+        leftFirst{{"AP", "L"}, {"LAT", "L"}, {"AP", "R"}, {"LAT", "R"}};
+    const Case cases[] = {
+        {"one today", right, leftFirst, "OLD-NEW-NEW-OLD (DX)", {"2023 AP R", "2024 AP R", "2024 LAT R", "2023 LAT R"}},
+        {"one view of each",
+         {{"AP", "R"}, {"AP", "L"}},
+         {{"AP", "L"}, {"AP", "R"}},
+         "OLD-NEW-NEW-OLD (DX)",
+         {"2023 AP R", "2024 AP R", "2024 AP L", "2023 AP L"}},
+        {"one of them from the side, too",
+         {{"AP", "R"}, {"AP", "L"}, {"LAT", "L"}},
+         {{"AP", "R"}, {"AP", "L"}, {"LAT", "R"}, {"LAT", "L"}},
+         "OLD-NEW LAT (DX)",
+         {"2023 LAT L", "2024 LAT L"}},
+        {"both on one film before",
+         right,
+         {{"AP", "L"}, {"AP", "B"}, {"LAT", "L"}},
+         "OLD-NEW-NEW-OLD (DX)",
+         {"2023 AP B", "2024 AP R", "2024 LAT R", "2023 LAT L"}},
+        {"the other one before", right, left, "OLD-NEW LAT (DX)", {"2023 LAT L", "2024 LAT R"}},
+        {"no side today",
+         {{"AP", ""}, {"LAT", ""}},
+         leftFirst,
+         "OLD-NEW-NEW-OLD (DX)",
+         {"2023 AP L", "2024 AP", "2024 LAT", "2023 LAT L"}},
+        {"a grid", {{"AP", "R"}}, leftFirst, "2 X 2", {"2024 AP R", "2023 AP R", "2023 LAT R", "2023 AP L"}},
+    };
+    for (const auto& [what, today, before, protocol, shown] : cases)
+        EXPECT_EQ(OpenedSamples({{makeKnees(today), 2024}, {makeKnees(before), 2023}}).Show(protocol), shown) << what;
 }
 
 TEST(BuiltInProtocolsForStudies, GiveWayToTheOneThatTheUserPutsFirst) {
