@@ -1,12 +1,12 @@
 #include "ImageViewer/Commands/OrthoCommands.h"
 
-#include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Commands/AnnotationCommands.h"
 #include "ImageViewer/Commands/AnnotationMove.h"
 #include "ImageViewer/Commands/DrawingTools.h"
 #include "ImageViewer/Tools/TurnTemplateTool.h"
 #include "ImageViewer/Views/OrthoOrientation.h"
 #include "ImageViewer/Views/ShownFrame.h"
+#include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraGUI/Dialogs/Reports/OrientationWarnings.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
@@ -121,10 +121,8 @@ unsigned GetReasonAgainstTemplates(const DMCalibrationInfo& calibration) {
 }
 
 OrthoSide GetStatedSide(const DMFrame& frame) {
-    for (const auto tag : {tag::ImageLaterality, tag::Laterality})
-        if (const std::string side = frame.GetAttributeValue(tag).value_or(""); !side.empty())
-            return side == "L" ? OrthoSide::Left : side == "R" ? OrthoSide::Right : OrthoSide::None;
-    return OrthoSide::None;
+    const std::string side = GetSide(*frame.GetImage());
+    return side == "L" ? OrthoSide::Left : side == "R" ? OrthoSide::Right : OrthoSide::None;
 }
 
 // From the front a knee of the wrong side looks the same, and from the side it may even seem to fit better.

@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraDataModel/Hanging/RawMammogram.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
@@ -45,6 +46,17 @@ std::string DescribeUnseenStacks(const DMDisplaySetManager& opened) {
     return text;
 }
 
+bool HasBothSides(const DMDisplaySetManager& opened) {
+    std::set<std::string> sides;
+    for (const auto* const displaySet : opened.GetDisplaySets(DMDisplaySetManager::Reports::Excluded))
+        for (const auto& frame : displaySet->GetFrameList()) {
+            sides.insert(GetSide(*frame->GetImage()));
+            if (frame->IsStackModality())
+                break; // all of them show the same one
+        }
+    return sides.contains("R") && sides.contains("L");
+}
+
 std::size_t CountComments(const DMDicomTreeElement& study) {
     std::size_t count = 0;
     for (const auto& series : study.GetChildren())
@@ -72,6 +84,7 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
         sharedDate = DescribeStudyDate(series, displaySets);
     if (displaySets.GetStudies().size() > 1)
         studyDescription = series.GetAttributeValue(tag::StudyDescription, Relatives::All).value_or("");
+    hasBothSides = HasBothSides(displaySets);
     undatedStudies = CountUnopenedUndatedStudies(series, displaySets);
     mayHaveMoreStudies = series.GetAncestor(level::Patient)->GetCompleteness() != Completeness::Complete;
     for (const auto& [id, name] : series.GetParent()->GetOtherPatients())

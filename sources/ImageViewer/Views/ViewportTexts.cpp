@@ -8,6 +8,7 @@
 #include "ImageViewer/Views/DMFrameViewBase.h"
 #include "ImageViewer/Views/LinkedViews.h"
 #include "ImageViewer/Views/SeriesStatus.h"
+#include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraInfrastructure/Values/Numbers.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
@@ -26,7 +27,8 @@ namespace {
 
 constexpr unsigned sizesAtDetector = 6227, imagesNotShownText = 6230, studyText = 6231, seriesNotLoadedText = 6232,
                    nameInImageText = 6235, stacksNotShownText = 6237, undatedStudiesText = 6239,
-                   otherPatientsOfStudyText = 6241, timeTakenText = 6242, commentsText = 6244;
+                   otherPatientsOfStudyText = 6241, timeTakenText = 6242, commentsText = 6244, leftSideText = 6245,
+                   rightSideText = 6246;
 constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, identity{-11, RGB(0xff, 0xff, 0xff)},
     warning{-11, RGB(0xff, 0xb0, 0x30)};
 
@@ -141,6 +143,13 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
     if (!status.studyDescription.empty() && !Shows(configuration, tag::StudyDescription))
         AddLine(status.studyDescription, identity);
     AddWarnings(status);
+    if (const std::string side = GetSide(*frame.GetImage()); status.hasBothSides && !side.empty()) {
+        const std::string text = platform::LoadString(side == "L" ? leftSideText : rightSideText);
+        if (status.priorDate.empty())
+            AddLine(text, identity);
+        else
+            warnings.push_back(&AddLine(text, warning)); // it may be there for want of the other one
+    }
     if (const std::string name = FindNameOfOtherPatient(*frame.GetImage()); !name.empty())
         warnings.push_back(&AddLine(platform::FormatString(nameInImageText, {name}), warning));
     if (const std::string time = DescribeTimeAmongRepeated(*frame.GetImage()); !time.empty())

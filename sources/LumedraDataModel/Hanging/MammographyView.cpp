@@ -26,14 +26,14 @@ std::string GetCodedView(const DMDicomTreeElement& element) {
     return found == std::end(views) ? code : found->second;
 }
 
+} // namespace
+
 std::string GetSide(const DMDicomTreeElement& image) {
     for (const auto tag : {tag::ImageLaterality, tag::Laterality})
-        if (const auto side = GetValue(image, tag); side == "R" || side == "L")
-            return side;
+        if (const auto side = GetValue(image, tag); !side.empty())
+            return side == "R" || side == "L" ? side : "";
     return {};
 }
-
-} // namespace
 
 bool MammographyView::operator<(const MammographyView& other) const {
     const auto getPlace = [](const MammographyView& shown) {

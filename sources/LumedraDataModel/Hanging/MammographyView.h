@@ -16,6 +16,7 @@ struct MammographyView {
     bool operator<(const MammographyView& other) const;
 };
 
-bool IsMammogram(const DMDicomTreeElement& element); // or a series of them
+std::string GetSide(const DMDicomTreeElement& image); // "R" or "L", of whatever; empty when it tells none or both
+bool IsMammogram(const DMDicomTreeElement& element);  // or a series of them
 MammographyView GetMammographyView(const DMDicomTreeElement& image);
 std::string GetViewModifiers(const DMImage& image); // codes such as those of a magnification; it must have its data set

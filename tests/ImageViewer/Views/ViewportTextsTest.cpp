@@ -112,6 +112,24 @@ TEST(ViewportTexts, TellWhichKneeEachOfSeveralStudiesShows) {
     }
 }
 
+TEST(ViewportTexts, TellTheSideWhereBothAreOpen) {
+    const auto hand = [](int number, const char* date, const char* side) {
+        auto images = samples::DxPelvis({.number = number, .date = date, .matrix = 64});
+        images.front() = [side, make = images.front()] {
+            auto image = make();
+            image->putAndInsertString(DCM_ImageLaterality, side);
+            return image;
+        };
+        return images;
+    };
+    ViewingStation one, both;
+    one.Show(Join(hand(1, "20241225", "R"), hand(2, "20240618", "R")), 1, 2);
+    EXPECT_THAT(GetTexts(one.GetView(1)), Not(Contains("Right side")));
+    both.Show(Join(hand(1, "20241225", "R"), hand(2, "20240618", "L")), 1, 2);
+    EXPECT_THAT(GetTexts(both.GetView(0)), Contains("Right side"));
+    EXPECT_THAT(GetTexts(both.GetView(1)), Contains("Left side"));
+}
+
 TEST(ViewportTexts, TellWhenEachOfRepeatedRadiographsWasTaken) {
     const auto chest = [](int number, const std::string& time) {
         return samples::DxPelvis({.number = number, .date = "20241225", .time = time, .matrix = 64});
