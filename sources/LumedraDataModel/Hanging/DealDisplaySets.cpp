@@ -23,7 +23,7 @@
 //    grid each day has the right breast on the left. Earlier images get what room the mammograms of the newest day
 //    leave, when all of these have come. Of other studies that were chosen none is left out of a grid as long as one
 //    has several stacks there. Earlier limbs come in the order of the newest ones, left beside left, and last those of
-//    a side that these do not show.
+//    a side that these do not show. In the place of the prior study they give way to an older one of the right side.
 // 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
 //    never lies in the place of an earlier one nor the other way round, one breast never in the place of the other
 //    unless that was not examined, and no stack where its study has one in the plane that is asked for. Viewports that
@@ -176,6 +176,11 @@ public:
         for (const auto* const study : manager.GetStudies())
             if (!IsOfPriorStudy(*study, manager))
                 studiesToRead.insert(study);
+        for (auto* const set : displaySets)
+            if (IsToBeRead(*set))
+                for (const Choice& choice : CollectChoices({set}, ViewPort()))
+                    limbsToRead.insert(GetViewOfLimb(choice).side);
+        limbsToRead.erase("");
     }
 
     Deal DealAll();
@@ -187,6 +192,11 @@ private:
     Choices FindChoices(const ViewPort& viewPort) const;
     static Choices CollectChoices(const DisplaySets& sets, const ViewPort& viewPort);
     Choices GetChoices(const DisplaySets& sets, const ViewPort& viewPort) const;
+    Choices FindEarlierOfSameLimb(const ViewPort& viewPort) const;
+    bool IsOfOtherLimb(const Choice& choice) const {
+        const std::string side = GetViewOfLimb(choice).side;
+        return !side.empty() && !limbsToRead.empty() && !limbsToRead.contains(side);
+    }
     enum class MammogramOrder { StandardViewsFirst, NewestStudyFirst };
     void PutMainImagesFirst(Choices& choices, MammogramOrder order = MammogramOrder::StandardViewsFirst) const;
     std::size_t CountPlaces(const ViewPort& viewPort) const; // for what this one asks for
@@ -219,6 +229,7 @@ private:
     DisplaySets displaySets;
     StandardMammograms mammograms;
     std::set<const DMDicomTreeElement*> studiesToRead; // those of the newest day
+    std::set<std::string> limbsToRead;                 // "R" and "L", as far as their radiographs tell it
     std::vector<Share> shares;
     bool isAnyFound = false; // of what the viewports ask for
 };
@@ -248,6 +259,8 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
         std::ranges::stable_partition(choices, isOfStudy);
         if (!choices.empty() && !isOfStudy(choices.front()))
             choices.emplace(choices.begin()); // the place of the newest study stays empty
+        else if (!choices.empty() && IsOfOtherLimb(choices.front()))
+            std::ranges::copy(FindEarlierOfSameLimb(viewPort), std::inserter(choices, choices.begin()));
         return choices;
     }
 
@@ -302,14 +315,7 @@ Choices Dealer::CollectChoices(const DisplaySets& sets, const ViewPort& viewPort
 // side.
 Choices Dealer::GetChoices(const DisplaySets& sets, const ViewPort& viewPort) const {
     Choices choices = CollectChoices(sets, viewPort);
-    auto newest = displaySets;
-    std::erase_if(newest, [this](const auto* set) { return !IsToBeRead(*set); });
-    std::vector<MammographyView> views;
-    std::ranges::transform(CollectChoices(newest, viewPort), std::back_inserter(views), GetViewOfLimb);
-    const auto isShown = [&](const std::string& side) {
-        return std::ranges::find(views, side, &MammographyView::side) != views.end();
-    };
-    if (!isShown("R") && !isShown("L"))
+    if (limbsToRead.empty())
         return choices;
     const auto isComing = [this](const DMDisplaySet* set) {
         return !IsStack(*set) && !manager.HasAllImages(*set->GetSeries());
@@ -320,13 +326,28 @@ Choices Dealer::GetChoices(const DisplaySets& sets, const ViewPort& viewPort) co
         });
         return choices;
     }
+    auto newest = displaySets;
+    std::erase_if(newest, [this](const auto* set) { return !IsToBeRead(*set); });
+    std::vector<MammographyView> views;
+    std::ranges::transform(CollectChoices(newest, viewPort), std::back_inserter(views), GetViewOfLimb);
     const auto earlier = std::ranges::stable_partition(
         choices, [this](const Choice& choice) { return IsToBeRead(*choice.images.displaySet); });
     const auto studies = manager.GetStudies();
     std::ranges::stable_sort(earlier, {}, [&](const Choice& choice) {
-        const auto view = GetViewOfLimb(choice);
-        return std::tuple(!view.side.empty() && !isShown(view.side), std::ranges::find(studies, GetStudy(choice)),
-                          std::ranges::find(views, view));
+        return std::tuple(IsOfOtherLimb(choice), std::ranges::find(studies, GetStudy(choice)),
+                          std::ranges::find(views, GetViewOfLimb(choice)));
+    });
+    return choices;
+}
+
+// In the view that the viewport asks for, whatever their study
+Choices Dealer::FindEarlierOfSameLimb(const ViewPort& viewPort) const {
+    auto criteria = viewPort.mDisplayCriteria.GetCriteria();
+    std::erase_if(criteria, IsAboutStudy);
+    Choices choices = GetChoices(displaySets, viewPort);
+    std::erase_if(choices, [&](const Choice& choice) {
+        return !limbsToRead.contains(GetViewOfLimb(choice).side) || IsToBeRead(*choice.images.displaySet) ||
+               !MatchCriteria(criteria, {choice.radiograph->GetImage()}, {});
     });
     return choices;
 }

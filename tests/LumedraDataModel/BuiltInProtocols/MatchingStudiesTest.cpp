@@ -220,7 +220,8 @@ TEST(BuiltInProtocolsForStudies, ShowEarlierLimbsBesideThoseOfTheSameSide) {
                 images.push_back([=, number = images.size(), make = samples::DxThorax(examination).front()] {
                     auto image = make();
                     const auto series = std::to_string(number + 1);
-                    image->putAndInsertString(DCM_SeriesInstanceUID, ("1." + examination.date + "." + series).c_str());
+                    image->putAndInsertString(DCM_SeriesInstanceUID,
+                                              ("1." + examination.date + examination.time + "." + series).c_str());
                     image->putAndInsertString(DCM_SeriesNumber, series.c_str());
                     image->putAndInsertString(DCM_BodyPartExamined, "KNEE");
                     image->putAndInsertString(DCM_ViewPosition, view);
@@ -265,6 +266,13 @@ TEST(BuiltInProtocolsForStudies, ShowEarlierLimbsBesideThoseOfTheSameSide) {
     };
     for (const auto& [what, today, before, protocol, shown] : cases)
         EXPECT_EQ(OpenedSamples({{makeKnees(today), 2024}, {makeKnees(before), 2023}}).Show(protocol), shown) << what;
+
+    const Study todays{makeKnees(right), 2024}, ofOther{makeKnees(left), 2023, "140000"};
+    for (const Study& ofSame : {Study{makeKnees(right), 2023, "080000"}, Study{makeKnees(right), 2022}}) {
+        const std::string year = std::to_string(ofSame.year);
+        EXPECT_EQ(OpenedSamples({todays, ofOther, ofSame}).Show("OLD-NEW-NEW-OLD (DX)"),
+                  (Names{year + " AP R", "2024 AP R", "2024 LAT R", year + " LAT R"}));
+    }
 }
 
 TEST(BuiltInProtocolsForStudies, GiveWayToTheOneThatTheUserPutsFirst) {
