@@ -85,6 +85,8 @@ const platform::CommandMap& ImageCommands::GetCommandMap() const {
 }
 
 void ImageCommands::OnViewImages() {
+    if (const auto& workList = document.GetCurrentWorkList(); workList.HasSelectedPatient())
+        document.GetQueries().NoteOpened(*workList.GetSelectedPatient());
     ViewSelectedImages();
     FollowArchive();
     WarnOfOtherDictation(); // in front of them
@@ -299,7 +301,6 @@ void ImageCommands::OnImagesShown() {
     }
     document.UpdateAllViews(nullptr, hint::ImagesPlaced);
     document.SetImagesShown(true);
-    document.GetQueries().ForgetInterruption();
     if (DMDisplaySet* const late = document.GetLateImages().OnImagesShown())
         ShowInFirstViewer(*late);
     document.UpdateAllViews(nullptr, hint::ThumbnailsWanted);

@@ -606,6 +606,7 @@ TEST_F(DMLumedraAppTest, TheNextPatientIsStillTheNextWhenTheArchiveHasFailed) {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return list.GetRowCount() == 4; }));
         ClickRow(list, "Best, Bert");
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Best, Bert"); }));
+        window.GetActions().Execute(command::ViewImages);
         archive.Order("fault find status 0xA700");
         window.GetActions().Execute(command::NextPatient);
         EXPECT_FALSE(window.windowTitle().contains("Best, Bert")) << window.windowTitle().toStdString();

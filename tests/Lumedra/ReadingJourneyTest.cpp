@@ -16,6 +16,7 @@
 #include "ReportListControl/CReportHeaderCtrl.h"
 #include "Reporting/DMSRDataset.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/WorkList/CreateTreeElement.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 #include "Support/Desktop.h"
@@ -119,6 +120,11 @@ protected:
         changes.SetAttributeValue(tag::PatientName, name);
         other.SetModifiedAttributes(changes);
         other.Execute();
+    }
+
+    static void MarkAsFirstReader(DMLumedraDoc& document) {
+        document.MarkDiagnosed(*document.GetWorkList().GetSelectedStudies().front());
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetOperations().GetAttributeWriter().IsIdle(); }));
     }
 
     void TypePatientId(const std::string& id) {
@@ -617,8 +623,10 @@ TEST_F(ReadingJourney, AListGoesOnWhereItWasBeforeSomebodyWasLookedUpInAnother) 
         constexpr int ofToday = 0, all = 1;
         ClickProfile(workList, ofToday);
         waitFor("Hansen, Anna");
-        ClickHangingProtocol(workList, "1 X 1");
+        program.GetDocument().GetHangingProtocolManager().SelectHangingProtocol("1 X 1");
+        workList.GetActions().Execute(command::NextPatient);
         WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientID), "A1") << "the list begins with her";
         Execute(command::NextPatient);
         waitFor("Jensen, Bo");
         WaitForImages();
@@ -647,6 +655,17 @@ TEST_F(ReadingJourney, AListGoesOnWhereItWasBeforeSomebodyWasLookedUpInAnother) 
         waitFor("Madsen, Cid");
         ClickProfile(workList, all);
         waitFor("Olsen, Dea");
+        MarkAsFirstReader(program.GetDocument());
+        for (const char* const reason : {"the second reader begins with her", "he was interrupted"}) {
+            Execute(command::NextPatient);
+            WaitForImages();
+            EXPECT_EQ(GetValue(0, tag::PatientID), "D1") << reason;
+            TypePatientId("A1");
+            waitFor("Hansen, Anna");
+            WaitForImages();
+            ClickProfile(workList, all);
+            waitFor("Olsen, Dea");
+        }
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
@@ -809,6 +828,12 @@ TEST_F(ReadingJourney, AnImpatientUserDoesNotMakeASlowArchiveBeginAnew) {
         WaitForImages();
         EXPECT_EQ(GetValue(0, tag::PatientID), "B1");
         EXPECT_EQ(countSearches(), 1);
+
+        archive.Order("fault find delay 300 times 1");
+        ClickRow(GetList(workList), "Hansen, Anna");
+        Execute(command::NextPatient);
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientID), "A1") << "who was clicked";
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

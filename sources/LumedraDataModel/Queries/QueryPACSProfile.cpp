@@ -62,7 +62,6 @@ DMSelectionFilter SelectAgain(const DMWorkList& workList, const DMDicomAttribute
 void QueryAndSelect(DMLumedraDoc& document, DMPACSProfile& profile, const DMSelectionFilter& selection) {
     if (!HasArchiveToAsk(document, profile))
         return;
-    document.GetQueries().NoteInterruption();
     platform::RunApplicationCommand(command::CancelAllOperations);
     platform::RunApplicationCommand(command::ClearImageDisplay);
     document.GetQueries().FollowArchives();

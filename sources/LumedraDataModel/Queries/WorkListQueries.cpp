@@ -48,6 +48,14 @@ void ReadXmlTree(DMDicomTreeElement& element, std::string_view text) {
         element.SetChildren(std::move(children));
 }
 
+std::string GetUid(const DMDicomTreeElement& study) {
+    return study.GetAttributeValue(tag::StudyInstanceUID).value_or("");
+}
+
+bool IsMarked(const DMDicomTreeElement* study) {
+    return study->GetAttributeValue(tag::Diagnosed) == "Y";
+}
+
 // One whose study the archive still owed is selected without it, and his name would stand above the other's images.
 void DeselectOtherPatients(const DMWorkList& workList, const DMDicomTreeElement& element) {
     const auto* const patient = element.GetLevel() == level::Patient ? &element : element.GetAncestor(level::Patient);
@@ -86,9 +94,10 @@ bool WorkListQueries::IsIdle() const {
     return operations.GetQueries(workList).empty() && !operations.HasUntoldAnswer(workList);
 }
 
-bool WorkListQueries::IsAskingFor(const DMDicomTreeElement& element) const {
-    return std::ranges::any_of(operations.GetQueries(workList),
-                               [&](const auto& query) { return query->IsAbout(element); });
+bool WorkListQueries::IsAskingForPatient() const {
+    return std::ranges::any_of(operations.GetQueries(workList), [this](const auto& query) {
+        return std::ranges::any_of(workList.GetPatients(), [&](const auto* each) { return query->IsAbout(*each); });
+    });
 }
 
 bool WorkListQueries::IsSelectionKnown() const {
@@ -107,23 +116,22 @@ bool WorkListQueries::WasListUsed(const DMPACSProfile& profile) const {
     return &profile == settings.profileManager.GetSelectedProfile() || places.contains(profile.GetUniqueId());
 }
 
-bool WorkListQueries::IsSelectedPatientInterrupted() const {
+bool WorkListQueries::IsSelectedPatientToBeRead() const {
     const DMWorkList& list = document.GetCurrentWorkList();
-    if (interruptedStudies.empty() || !list.HasSelectedPatient() || document.AreImagesShownOrComing())
+    if (!list.HasSelectedPatient() || list.GetSelectedPatient() == openedPatient.Get())
         return false;
-    const DMDicomTreeElement& patient = *list.GetSelectedPatient();
-    const auto wasInterrupted = [this](const auto& study) {
-        return interruptedStudies.contains(study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
-    };
-    const auto isUnread = [](const auto* study) { return study->GetAttributeValue(tag::Diagnosed) != "Y"; };
     const auto newest = // nobody marks prior studies
-        DMDicomTreeElement::GetElementsWithHighestValue(tag::StudyDate, patient.GetSelectedChildren());
-    return std::ranges::any_of(patient.GetChildren(), wasInterrupted) && std::ranges::any_of(newest, isUnread);
+        DMDicomTreeElement::GetElementsWithHighestValue(tag::StudyDate,
+                                                        list.GetSelectedPatient()->GetSelectedChildren());
+    const auto wasOpenedUnread = [this](const auto* study) { return studiesOpenedUnread.contains(GetUid(*study)); };
+    return !std::ranges::all_of(newest, IsMarked) || std::ranges::none_of(newest, wasOpenedUnread);
 }
 
-void WorkListQueries::NoteInterruption() {
-    if (document.AreImagesShownOrComing())
-        interruptedStudies = workList.RememberPatient().studies;
+void WorkListQueries::NoteOpened(DMDicomTreeElement& patient) {
+    openedPatient = &patient;
+    for (const auto& study : patient.GetChildren())
+        if (!IsMarked(study.get()))
+            studiesOpenedUnread.insert(GetUid(*study));
 }
 
 void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
@@ -155,13 +163,10 @@ void WorkListQueries::SelectProfile(DMPACSProfile& profile) {
         return;
     if (former)
         places[former->GetUniqueId()] = workList.RememberPatient();
-    interruptedStudies.clear();
     const auto place = places.find(profile.GetUniqueId());
     const bool isNewSearch = IsSearchByNumber() || (profile.IsAdHocQuery() && !wasSearchByNumber);
-    if (place == places.end() || isNewSearch)
-        return;
-    workList.ReturnToPatient(place->second);
-    interruptedStudies = place->second.studies;
+    if (place != places.end() && !isNewSearch)
+        workList.ReturnToPatient(place->second);
 }
 
 void WorkListQueries::QueryElement(DMDicomTreeElement& element) {

@@ -34,18 +34,17 @@ public:
     void LoadSelectedPatient();
     void SaveSelectedPatient();
 
-    bool IsIdle() const; // the work list has what it was asked for
-    bool IsAskingFor(const DMDicomTreeElement& element) const;
-    bool IsSelectionKnown() const; // all of it; what the archive refuses to tell twice is done without
+    bool IsIdle() const;             // the work list has what it was asked for
+    bool IsAskingForPatient() const; // in the list: what he has
+    bool IsSelectionKnown() const;   // all of it; what the archive refuses to tell twice is done without
     bool IsWorkListBeingFilled() const;
     // For lists that have nothing to show: because there is nothing, or because nobody knows.
     std::string DescribeEmptyWorkList() const;
 
     bool WasListUsed(const DMPACSProfile& profile) const; // since the program began
-    // The user had left him unread for a list: for this one, asked for again, or for another before it has come back.
-    bool IsSelectedPatientInterrupted() const;
-    void NoteInterruption(); // if there are images on the screen, which the list is about to close
-    void ForgetInterruption() { interruptedStudies.clear(); }
+    // Not when he was opened from this list already, or was opened before it was filled and has got his mark since.
+    bool IsSelectedPatientToBeRead() const;
+    void NoteOpened(DMDicomTreeElement& patient);
     // For the beginning of a list, when no images are open: where administrators have moved an archive it is asked from
     // now on, and gets what still waits for it.
     void FollowArchives();
@@ -96,7 +95,8 @@ private:
     platform::WeakPointer<DMDicomTreeElement> patientAskedForAgain;
     QTimer userIsBusy;                                   // with a dialog, while images wait to be shown
     std::map<int, DMWorkList::RememberedPatient> places; // of the user, in the lists of these profiles
-    std::set<std::string> interruptedStudies;
+    platform::WeakPointer<DMDicomTreeElement> openedPatient;
+    std::set<std::string> studiesOpenedUnread;
     DMSearchFilter adHocSearchFilter;
     DMPerformanceTracker loadingTime{"Worklist loading performance measurement:\n"};
 };

@@ -43,9 +43,8 @@ DMDicomTreeElement* FindPatient(const DMWorkList& workList, PatientDirection dir
     return follower ? follower : workList.GetPatientInDirection(direction);
 }
 
-// Nobody has finished with him.
 bool IsSelectedPatientNext(DMLumedraDoc& document, unsigned command) {
-    return command == command::NextPatient && document.GetQueries().IsSelectedPatientInterrupted();
+    return command == command::NextPatient && document.GetQueries().IsSelectedPatientToBeRead();
 }
 
 // A double click, or a key that was pressed once too often, stands for one patient: nobody has seen him so soon. It may
@@ -87,6 +86,8 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
         lastStep = {id, inputTime, LastStep::Clock::now()};
     });
     DMLumedraDoc& document = frame.GetLumedraDocument();
+    if (document.GetQueries().IsAskingForPatient()) // a slow archive need not begin anew for the impatient
+        return document.GetQueries().SetShowsImagesAfterQuery(true);
     if (IsSelectedPatientNext(document, id)) {
         platform::RunApplicationCommand(command::ViewImages);
         return;
@@ -100,8 +101,6 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
     DMDicomTreeElement* const next = FindPatient(workList, *direction);
     if (!next)
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Error getting new patient selection");
-    if (document.GetQueries().IsAskingFor(*next)) // a slow archive need not begin anew when the user gets impatient
-        return document.GetQueries().SetShowsImagesAfterQuery(true);
     platform::RunApplicationCommand(command::CancelAllOperations);
     if (platform::RunApplicationCommand(command::AreImageViewersVisible))
         platform::RunApplicationCommand(command::ClearImageDisplay);
@@ -109,6 +108,7 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
     const std::vector<DMDicomTreeElement*> former = workList.GetSelectedChildren();
     DMDicomHint emptied(level::Study);
     document.UpdateAllViews(nullptr, hint::WorkListEmptied, &emptied);
+    document.GetQueries().NoteOpened(*next);
     document.GetQueries().ExpandTreeElements({next}, former);
     document.GetQueries().SetShowsImagesAfterQuery(true);
     document.UpdateTitle(); // the former patient's name must not stand there until the archive answers
@@ -118,7 +118,8 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
 
 void FrameNavigation::OnUpdateNavigatePatient(platform::CommandState& state) {
     DMLumedraDoc& document = frame.GetLumedraDocument();
-    state.enabled = IsSelectedPatientNext(document, state.id) || FindDirection(document.GetCurrentWorkList(), state.id);
+    state.enabled = document.GetQueries().IsAskingForPatient() || IsSelectedPatientNext(document, state.id) ||
+                    FindDirection(document.GetCurrentWorkList(), state.id);
 }
 
 // Views take their turns in the order in which they were made. Those behind an enlarged viewport have no size.
