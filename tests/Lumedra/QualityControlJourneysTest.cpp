@@ -416,6 +416,8 @@ TEST_F(QualityControlJourneys, WhoImportsADiscHearsWhatOfItStaysOut) {
     for (const auto& command : {std::vector<std::string>{"dcmodify", "-m", "SOPClassUID=1.2.840.10008.5.1.4.1.1.9.1.1",
                                                          "-m", "Modality=ECG", "-m", "SeriesDescription=12 leads", "-m",
                                                          "ContentDate=20261229", "-m", "ContentTime=0800", "1"},
+                                {"dcmodify", "-m", "StudyInstanceUID=1.2.3", "-m", "SeriesInstanceUID=1.2.3.1", "-m",
+                                 "StudyDate=20230105", "2"},
                                 {"dcmmkdir", "+r", "1", "2", "3", "4"}})
         ASSERT_EQ(test::ServerProcess(command, disc).WaitForEnd(), 0);
     DMArchiveLocation location("Disc", disc, false);
@@ -426,6 +428,12 @@ TEST_F(QualityControlJourneys, WhoImportsADiscHearsWhatOfItStaysOut) {
         ClickProfile(*window, 0);
         Choose("Hansen, A.");
         EXPECT_THAT(Order(command::ImportSelectedImages, {}, {platform::IDNO}), ElementsAre(HasSubstr("\nECG")));
+        const auto readAndCancel = [](platform::Dialog& dialog) {
+            EXPECT_THAT(platform::GetControlText(*dialog.Control(commandText)),
+                        HasSubstr("The disc has more studies of this patient, which are not selected: 05-01-2023."));
+            Click(platform::IDCANCEL)(dialog);
+        };
+        Order(command::ImportSelectedImages, {Click(nextButton), readAndCancel}, {platform::IDYES});
         profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
     });
 }

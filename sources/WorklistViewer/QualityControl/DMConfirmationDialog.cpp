@@ -1,5 +1,6 @@
 #include "WorklistViewer/QualityControl/DMConfirmationDialog.h"
 
+#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
@@ -60,11 +61,21 @@ std::string DescribeValue(const DMImage& image, std::uint32_t tag) {
     return isTold || image.IsLoaded() ? "(none)" : "(not known)";
 }
 
+// A click on the patient selects the newest one only.
+std::string DescribeStudiesLeftOnDisc(const DMDicomTreeElement& patient) {
+    std::string dates;
+    for (const auto& study : patient.GetChildren())
+        if (!study->IsSelected())
+            dates += (dates.empty() ? "" : ", ") + FormatDicomDate(GetStoredValue(*study, tag::StudyDate));
+    return dates.empty() ? "" : "\nThe disc has more studies of this patient, which are not selected: " + dates + ".";
+}
+
 std::string DescribeExtent(const DMQCActionEdit& action) {
     if (action.ChangesPatient())
         return DescribePatient(action);
     const auto images = action.GetSources();
-    return "This concerns " + DescribeImages({images.begin(), images.end()}) + ".";
+    return "This concerns " + DescribeImages({images.begin(), images.end()}) + "." +
+           (action.AreSourcesArchived() ? "" : DescribeStudiesLeftOnDisc(*images.front()->GetAncestor(level::Patient)));
 }
 
 // Somebody may have read it since it was listed.
