@@ -21,6 +21,7 @@
 
 #include <QLineEdit>
 #include <QTest>
+#include <QTimer>
 
 #include <csignal>
 #include <gmock/gmock.h>
@@ -166,6 +167,19 @@ protected:
             samples::Save({samples::CtThorax({.patient = patient, .images = 3})}, test::SandboxFolder() / "disc");
         EXPECT_EQ(test::ServerProcess({"dcmmkdir", "+r", "1", "2", "3", "4"}, disc).WaitForEnd(), 0);
         return disc;
+    }
+
+    static void CancelSecondTransaction(platform::Dialog& progress) {
+        constexpr int transactionsLabel = 20614;
+        QTimer user;
+        QObject::connect(&user, &QTimer::timeout, [&] {
+            if (!platform::GetControlText(*progress.Control(transactionsLabel)).starts_with("Transactions: 1/"))
+                return;
+            user.stop();
+            Click(platform::IDCANCEL)(progress);
+        });
+        user.start(10);
+        WaitForEnd(progress);
     }
 
     std::vector<std::string> Ask(const std::string& queryLevel, const std::vector<std::uint32_t>& keys) const {
@@ -374,11 +388,16 @@ TEST_F(QualityControlJourneys, ADiscsStudyIsImportedUnderANewPatientID) {
         archive.Order("clear");
         EXPECT_THAT(imported(), SizeIs(1));
         chooseDisc();
+        archive.Order("fault store delay 300");
+        EXPECT_THAT(Order(command::ImportSelectedImages, {import[0], import[1], CancelSecondTransaction}, {IDOK}),
+                    ElementsAre(AllOf(HasSubstr("confirmed 2 of 4"), Not(HasSubstr("failed")))));
+        archive.Order("clear");
+        chooseDisc();
         LetLoginExpire();
         EXPECT_FALSE(GetCommandState(*window, command::ImportSelectedImages).enabled);
         LogInAgain();
         EXPECT_THAT(Order(command::ImportSelectedImages, import, {IDOK}),
-                    ElementsAre("1 of 4 images were in the archive already. The others are there now, too."));
+                    ElementsAre("2 of 4 images were in the archive already. The others are there now, too."));
         profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
     });
     EXPECT_THAT(imported(), ElementsAre("A2 Hansen^A.", "A2 Hansen^A.", "A2 Hansen^A.", "A2 Hansen^A."));

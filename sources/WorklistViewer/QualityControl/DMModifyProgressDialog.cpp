@@ -224,15 +224,16 @@ void DMModifyProgressDialog::TellOutcome() const {
                                  MessageBoxIcon::Information);
         return;
     }
+    const int presentBefore = isImport && failure.empty() ? failed : 0;
     const std::string& reason = failure.empty() ? action.GetRefusal() : failure;
     std::string outcome = reason.empty() ? "" : reason + '\n';
     if (left > 0)
         outcome += platform::LoadString(text::LeftOverTransactions);
     if (isPending)
         outcome += "What has become of the transaction that was going on, only the archive knows.\n";
-    else if (failed > 0 && failure.empty()) // else the reason has said it, and what became of the last one is open
+    else if (failed > presentBefore && failure.empty()) // else the reason has said it, and the last one's end is open
         outcome += platform::FormatString(text::TransactionsFailed, {std::to_string(failed), totalText}) + '\n';
-    outcome += "The archive has confirmed " + std::to_string(confirmed) + " of " + totalText +
+    outcome += "The archive has confirmed " + std::to_string(confirmed + presentBefore) + " of " + totalText +
                (HasSteps(action) ? " transactions." : " images.");
     if (isImport)
         outcome += "\nTo complete it, import the same images again. None is stored twice.";
