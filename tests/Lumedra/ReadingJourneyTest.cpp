@@ -251,6 +251,52 @@ TEST_F(ReadingJourney, ImagesAndReportsThatComeLaterAreShownBeforeTheStudyIsDiag
     });
 }
 
+TEST_F(ReadingJourney, SidesThatAreCorrectedMeanwhileAreShownBeforeTheStudyIsDiagnosed) {
+    const auto thorax = samples::CrThorax({.patient = anna, .matrix = 64});
+    const auto makeCorrected = [&](const char* orientation) -> samples::Images {
+        return {[=] {
+            auto image = thorax.front()();
+            image->putAndInsertString(DCM_PatientOrientation, orientation);
+            return image;
+        }};
+    };
+    const test::PracticeArchive archive(
+        {.objects = {samples::Save({thorax, samples::CrThorax({.patient = bo, .matrix = 64})},
+                                   test::SandboxFolder() / "sides")}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientOrientation), "L\\F");
+
+        Send({makeCorrected("R\\F")}, archive);
+        {
+            const test::ScriptedMessageBoxes reader{platform::IDYES};
+            Execute(command::MarkDiagnosed);
+            EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("PatientOrientation: L\\F, now R\\F")));
+        }
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsIdle(); }));
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientOrientation), "R\\F");
+        EXPECT_FALSE(IsDiagnosed());
+
+        Send({makeCorrected("L\\F")}, archive);
+        {
+            const test::ScriptedMessageBoxes reader{platform::IDOK};
+            Execute(command::ViewImages);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reader.Texts().empty(); }));
+            EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("PatientOrientation: R\\F, now L\\F")));
+        }
+        EXPECT_EQ(GetValue(0, tag::PatientOrientation), "L\\F");
+        Execute(command::MarkDiagnosed);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, WhatTheScannerSendsUntilAStudyIsOpenedIsShownUnlessTheUserHasLeftItOut) {
     const auto study = samples::CtThorax({.patient = anna, .matrix = 64, .images = 7});
     const auto firstLate = study.end() - 4;

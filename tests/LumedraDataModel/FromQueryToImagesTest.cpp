@@ -58,6 +58,10 @@ void View(Workstation& workstation, const std::string& source, const std::vector
                     testing::Contains(testing::Property(&DMHangingProtocol::GetName, hangingProtocol)));
         ASSERT_TRUE(workstation.ViewImages(hangingProtocol)) << testing::PrintToString(workstation.errors);
         EXPECT_THAT(workstation.CountShownFrames(), ElementsAreArray(frames));
+        auto& document = workstation.GetDocument();
+        const auto& profile = *document.GetPACSProfileManager().GetSelectedProfile();
+        for (const auto* const study : document.GetWorkList().GetSelectedStudies())
+            EXPECT_THAT(DMLumedraWorkflow::FindImageChanges(*study, profile, 5s).corrections, IsEmpty());
         int monitor = 0;
         for (const auto& picture : workstation.DrawMonitors())
             if (const char* folder = std::getenv("LUMEDRA_PICTURES"))

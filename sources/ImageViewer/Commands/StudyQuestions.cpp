@@ -132,15 +132,19 @@ bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes) {
     if (!asked.IsStillShown() ||
         !HaveLatestMeasurements(GetLoadedImages(study), document, "The study was not marked as diagnosed."))
         return false;
-    if (changes.removed.empty() && (changes.added + changes.addedReports == 0 || document.GetWorkList().IsFromOrder()))
+    if (changes.removed.empty() && changes.corrections.empty() &&
+        (changes.added + changes.addedReports == 0 || document.GetWorkList().IsFromOrder()))
         return asked.IsStillShown();
     const char* const placeOfComments =
         changes.addedReports > 0 ? "\n(After Yes, View > Toolbars > Comments Bar in the work list shows comments.)"
                                  : "";
+    std::string corrections;
+    for (const std::string& correction : changes.corrections)
+        corrections += "\nCorrected: " + correction;
     const int answer = platform::ShowMessageBox(
         {.text = platform::FormatString(showChangedStudy,
                                         {std::to_string(changes.added), std::to_string(changes.removed.size()),
-                                         std::to_string(changes.addedReports) + placeOfComments}),
+                                         std::to_string(changes.addedReports) + placeOfComments + corrections}),
          .buttons = platform::MessageBoxButtons::YesNoCancel,
          .icon = platform::MessageBoxIcon::Question});
     if (!asked.IsStillShown())

@@ -2,16 +2,22 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/OtherCalibrations.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "Platform/Dialogs/MessageBox.h"
+#include "Platform/Windows/UserInterfaceThread.h"
+#include "StudyDataModel/Images/Corrections.h"
 #include "StudyDataModel/Images/DMFrameList.h"
 #include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <chrono>
+#include <set>
 
 using namespace std::chrono_literals;
 
@@ -41,11 +47,21 @@ public:
 
     void Take(DMDicomTreeElement& study, DMDicomTreeElement& present) const {
         TakeValues(study, GetValues(present));
-        std::map<std::string, StoredValues> images;
-        for (const auto* const image : present.GetDescendants(level::Image))
-            images[image->GetAttributeValue(tag::SOPInstanceUID).value_or("")] = GetValues(*image);
-        for (auto* const image : study.GetDescendants(level::Image))
-            TakeValues(*image, images[image->GetAttributeValue(tag::SOPInstanceUID).value_or("")]);
+        std::set<std::string> corrections;
+        for (const int level : {level::Series, level::Image}) {
+            const auto uid = DMPACSMetaModel::GetUniqueKeyTag(level);
+            std::map<std::string, const DMDicomTreeElement*> elements;
+            for (const auto* const element : present.GetDescendants(level))
+                elements[element->GetAttributeValue(uid).value_or("")] = element;
+            for (auto* const element : study.GetDescendants(level))
+                if (const auto same = elements.find(element->GetAttributeValue(uid).value_or(""));
+                    same != elements.end()) {
+                    TakeValues(*element, GetValues(*same->second));
+                    corrections.merge(TakeCorrections(*element, *same->second));
+                }
+        }
+        if (!corrections.empty())
+            ShowCorrections(study, corrections);
     }
 
 private:
@@ -75,17 +91,47 @@ private:
             ShowStudies();
     }
 
+    static std::set<std::string> TakeCorrections(DMDicomTreeElement& element, const DMDicomTreeElement& present) {
+        std::set<std::string> corrections;
+        for (const auto& [tag, value] : GetCorrectableValues(element)) {
+            const auto* const attribute = present.FindAttribute(tag);
+            if (auto correction = DescribeCorrection(tag, value, attribute ? attribute->GetValue() : "")) {
+                element.SetAttributeValue(tag, attribute->GetValue());
+                corrections.insert(std::move(*correction));
+            }
+        }
+        return corrections;
+    }
+
+    void ShowCorrections(DMDicomTreeElement& study, const std::set<std::string>& corrections) const {
+        for (auto* const element : study.GetDescendants(level::Image))
+            if (auto* const image = dynamic_cast<DMImage*>(element); image && image->IsLoaded())
+                ShowAnew(*image);
+        ShowStudies();
+        const bool isAnySeen = std::ranges::any_of(known, [](const auto& each) { return each.second.isSeen; });
+        if (!IsRead(isAnySeen))
+            return;
+        std::string text =
+            DescribeStudy(study) + "\nThis has been corrected in the archive since you opened the study:";
+        for (const std::string& correction : corrections)
+            text += "\n" + correction;
+        platform::PostToUserInterfaceThread([text] { platform::ShowMessageBox(text); });
+    }
+
+    bool IsRead(bool wasSeen) const {
+        constexpr auto timeToRead = 1s;
+        return wasSeen || Clock::now() - begin > timeToRead;
+    }
+
     void TakeOpened(DMImage& image, const StoredValues& present, bool wasSeen) const {
         if (const auto turn = present.find(tag::Transforms);
             turn != present.end() && image.FollowOrientation(turn->second))
-            ShowTurned(image);
-        constexpr auto timeToRead = 1s;
-        const bool areLengthsRead = wasSeen || Clock::now() - begin > timeToRead;
-        if (FollowArchive(image, present, document) && areLengthsRead)
+            ShowAnew(image);
+        if (FollowArchive(image, present, document) && IsRead(wasSeen))
             TellNewCalibration(image, document);
     }
 
-    void ShowTurned(DMImage& image) const {
+    void ShowAnew(DMImage& image) const {
         std::vector<DMFrame*> frames;
         for (const auto& frame : *image.GetFrameList())
             frames.push_back(frame.get());

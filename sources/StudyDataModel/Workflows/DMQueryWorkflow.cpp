@@ -7,6 +7,7 @@
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
+#include "StudyDataModel/Images/Corrections.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
@@ -289,6 +290,8 @@ DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeEleme
         AddQueryCriterion(criteria, tag::StudyInstanceUID, element, Relatives::Ancestors);
         criteria.emplace_back(tag::QueryRetrieveLevel, "IMAGE");
         AddQueryCriterion(criteria, tag::SeriesInstanceUID, element);
+        if (asksForChanges)
+            question.correctableTags = GetCorrectableTags(level::Image, GetKey(element, tag::Modality));
     }
     return question;
 }
@@ -319,7 +322,7 @@ void DMQueryWorkflow::AskAboutStudy(const ElementPointer& study) {
     QueryCriteria question{DMDicomAttribute(tag::QueryRetrieveLevel, "STUDY"), DMDicomAttribute(tag::PatientID)};
     for (const auto tag : personTags)
         question.emplace_back(tag);
-    if (asksForMark)
+    if (asksForChanges)
         question.emplace_back(tag::Diagnosed);
     std::string patientId;
     UseElement(study, [&](const DMDicomTreeElement& element) {
@@ -337,7 +340,7 @@ void DMQueryWorkflow::AskAboutStudy(const ElementPointer& study) {
                     if (auto value = ReadAnswer(*answer, tag); value && !value->empty())
                         element.SetAttributeValue(tag, std::move(*value));
             });
-        if (asksForMark && (id == patientId || answers.size() == 1))
+        if (asksForChanges && (id == patientId || answers.size() == 1))
             UseElement(study, [&](DMDicomTreeElement& element) {
                 TakeValue(element, *answer, tag::Diagnosed);
                 TakeValue(element, *answer, tag::PatientID);
@@ -361,6 +364,8 @@ void DMQueryWorkflow::BasicQuery(const ElementPointer& pointer, const Question& 
         if (!isNew || !HasIdentity(*answer, question.identity))
             continue;
         children.push_back(CreateElement(childLevel, *answer));
+        for (const auto tag : question.correctableTags)
+            TakeValue(*children.back(), *answer, tag);
         if (progress)
             progress->Step();
     }
@@ -378,6 +383,8 @@ DMDicomCommand::Datasets DMQueryWorkflow::FindChildren(const Question& question,
     auto keys = AddReturnKeys(question.criteria, {childLevel});
     if (childLevel == level::Study)
         return FindStudies(keys);
+    for (const auto tag : question.correctableTags)
+        keys.emplace_back(tag);
     if (!otherPatients.empty())
         keys.emplace_back(tag::PatientID);
     auto answers = Query(keys);

@@ -15,7 +15,9 @@ protected:
 
     void QueryTree(const ElementPointer& element);
 
-    bool asksForMark = false; // whether the studies are diagnosed by now, and whose they are
+    // Of studies that were listed before: whether they are diagnosed by now, whose they are, and what may have been
+    // corrected in their images.
+    bool asksForChanges = false;
 
 private:
     // What is asked about an element.
@@ -23,6 +25,7 @@ private:
         int level = 0; // of the element
         QueryCriteria criteria;
         QueryCriteria identity; // of a patient; answers about others are left out
+        std::vector<std::uint32_t> correctableTags;
     };
 
     void ReadElement(const DMDicomTreeElement& element) override;

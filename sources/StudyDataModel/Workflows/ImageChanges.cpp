@@ -8,6 +8,7 @@
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Windows/UserWait.h"
+#include "StudyDataModel/Images/Corrections.h"
 #include "StudyDataModel/Images/ExaminationRecord.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "StudyDataModel/WorkList/StudiesOfOneDay.h"
@@ -24,6 +25,7 @@ using namespace std::chrono_literals;
 namespace {
 
 using Uids = std::set<std::string>;
+using Corrections = std::set<std::string>;
 
 // Also a comment
 bool IsReport(const std::string& modality) {
@@ -61,6 +63,19 @@ SeriesByUid GetKnownSeries(const DMDicomTreeElement& study) {
     return known;
 }
 
+using ValuesByUid = std::map<std::string, std::map<std::uint32_t, std::string>>;
+
+ValuesByUid GetKnownValues(const DMDicomTreeElement& study) {
+    ValuesByUid known;
+    for (const auto& series : study.GetChildren()) {
+        known[GetValue(*series, tag::SeriesInstanceUID)] = GetCorrectableValues(*series);
+        for (const auto& image : series->GetChildren())
+            if (auto values = GetCorrectableValues(*image); !values.empty())
+                known[GetValue(*image, tag::SOPInstanceUID)] = std::move(values);
+    }
+    return known;
+}
+
 struct Patient {
     explicit Patient(const DMDicomTreeElement& study)
         : id(GetValue(study, tag::PatientID, Relatives::Ancestors)),
@@ -85,6 +100,7 @@ struct KnownStudy {
           patient(study),
           person(patient.id, patient.name, GetValue(study, tag::PatientBirthDate, Relatives::Ancestors)),
           series(GetKnownSeries(study)),
+          values(GetKnownValues(study)),
           otherPatients(study.GetOtherPatients()) {
         for (const auto& each : study.GetParent()->GetChildren())
             studiesOfPatient.insert(GetValue(*each, tag::StudyInstanceUID));
@@ -96,6 +112,7 @@ struct KnownStudy {
     const Patient patient;
     const Person person; // as the work list compares them: names may change
     const SeriesByUid series;
+    const ValuesByUid values; // of series and images
     const DMDicomTreeElement::PatientNames otherPatients;
     Uids studiesOfPatient;
 };
@@ -112,8 +129,8 @@ public:
 
     // They also tell what a profile searches for and, with most archives, whose they are.
     DMDicomCommand::Datasets AskForSeries(const QueryCriteria& search) const {
-        std::vector tags{tag::SeriesInstanceUID, tag::Modality, tag::SeriesNumber, tag::SeriesDescription,
-                         tag::NumberOfSeriesRelatedInstances};
+        std::vector tags{tag::SeriesInstanceUID, tag::Modality,         tag::SeriesNumber,
+                         tag::SeriesDescription, tag::BodyPartExamined, tag::NumberOfSeriesRelatedInstances};
         for (const auto& key : search)
             if (DMPACSMetaModel::GetInstance().FindLevelOfTag(key.GetTag()) == level::Series)
                 tags.push_back(key.GetTag());
@@ -162,10 +179,13 @@ public:
     struct Images {
         Uids all;
         Uids examinationRecords; // among them
+        Corrections corrections;
     };
     Images AskForImages(const DMDataset& series) const {
         const std::string description = ReadAnswer(series, tag::SeriesDescription).value_or("");
         std::vector wanted{tag::SOPInstanceUID, tag::SOPClassUID};
+        const auto correctable = GetCorrectableTags(level::Image, ReadAnswer(series, tag::Modality).value_or(""));
+        wanted.insert(wanted.end(), correctable.begin(), correctable.end());
         if (!known.otherPatients.empty())
             wanted.push_back(tag::PatientID);
         Images images;
@@ -176,8 +196,18 @@ public:
             images.all.insert(uid);
             if (IsExaminationRecord(ReadAnswer(*image, tag::SOPClassUID).value_or(""), description))
                 images.examinationRecords.insert(uid);
+            images.corrections.merge(FindCorrections(*image, uid));
         }
         return images;
+    }
+
+    Corrections FindCorrections(const DMDataset& answer, const std::string& uid) const {
+        Corrections corrections;
+        if (const auto values = known.values.find(uid); values != known.values.end())
+            for (const auto& [tag, value] : values->second)
+                if (auto correction = DescribeCorrection(tag, value, ReadAnswer(answer, tag).value_or("")))
+                    corrections.insert(std::move(*correction));
+        return corrections;
     }
 
 private:
@@ -235,6 +265,7 @@ ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& pr
     };
     for (const auto& answer : presentSeries) {
         const std::string uid = GetUid(*answer);
+        changes.corrections.merge(study.FindCorrections(*answer, uid));
         const auto found = knownSeries.extract(uid);
         const Series known = found ? found.mapped() : Series{ReadAnswer(*answer, tag::Modality).value_or(""), {}};
         const auto count = ReadAnswer(*answer, tag::NumberOfSeriesRelatedInstances);
@@ -243,7 +274,8 @@ ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& pr
                                   : known.modality == "PR";
         if (isSame)
             continue;
-        const auto [present, examinationRecords] = study.AskForImages(*answer);
+        auto [present, examinationRecords, corrections] = study.AskForImages(*answer);
+        changes.corrections.merge(corrections);
         const Uids added = FindOthers(FindOthers(present, known.images), examinationRecords);
         if (IsReport(known.modality))
             changes.addedReports += added.size();

@@ -28,6 +28,7 @@ struct ImageChanges {
     std::size_t addedReports = 0;            // and comments, by others; those that were stored here are in the tree
     std::set<std::string> removed;           // their UIDs
     std::set<std::string> removedDocuments;  // reports and the like, which do not count as images
+    std::set<std::string> corrections;       // "PatientOrientation: L\F, now R\F"
     std::optional<PatientChange> patient;
     // Of the same patient and day, that have come since and are not diagnosed: "DX 2026-12-28 14:10"
     std::vector<std::string> otherStudies;

@@ -8,7 +8,7 @@ using namespace std::chrono_literals;
 PresentStudiesWorkflow::PresentStudiesWorkflow(DMQueryProfile profile, Take take)
     : DMQueryWorkflow(std::move(profile)), take(std::move(take)) {
     LimitSilence(5s);
-    asksForMark = true;
+    asksForChanges = true;
 }
 
 void PresentStudiesWorkflow::DoWork(DMDicomMessenger& messenger) {

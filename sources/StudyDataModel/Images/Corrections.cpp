@@ -1,0 +1,33 @@
+#include "StudyDataModel/Images/Corrections.h"
+
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "StudyDataModel/Images/DMFrame.h"
+#include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
+
+std::vector<std::uint32_t> GetCorrectableTags(int level, std::string_view modality) {
+    if (level == level::Series)
+        return {tag::SeriesDescription, tag::BodyPartExamined};
+    if (level == level::Image && !IsStackModality(modality))
+        return {tag::PatientOrientation, tag::ImageLaterality, tag::Laterality, tag::ViewPosition};
+    return {};
+}
+
+std::map<std::uint32_t, std::string> GetCorrectableValues(const DMDicomTreeElement& element) {
+    const auto* const image = dynamic_cast<const DMImage*>(&element);
+    const bool isWholeKnown = image && image->IsLoaded();
+    std::map<std::uint32_t, std::string> values;
+    for (const auto tag : GetCorrectableTags(
+             element.GetLevel(), element.GetAttributeValue(tag::Modality, Relatives::Ancestors).value_or("")))
+        if (isWholeKnown || element.HasAttribute(tag))
+            values[tag] = element.GetAttributeValue(tag, Relatives::None, ValueForm::Stored).value_or("");
+    return values;
+}
+
+std::optional<std::string> DescribeCorrection(std::uint32_t tag, const std::string& known, const std::string& present) {
+    const bool isFirstOfSeveral = known.starts_with(present + '\\'); // some archives tell no others
+    if (present.empty() || present == known || isFirstOfSeveral)
+        return std::nullopt;
+    return DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("") + ": " + (known.empty() ? "(none)" : known) +
+           ", now " + present;
+}
