@@ -210,16 +210,22 @@ void DMTemplateSelectionView::PlaceTemplate(std::size_t component, int row) {
         view->PlaceProsthesisTemplate(data, static_cast<int>(component));
 }
 
-// The knee from the side may be on another monitor than the one from the front, with this bar beside it.
+// The knee from the side may be beside the one from the front, or on another monitor.
 DMFrameView* DMTemplateSelectionView::FindViewFor(OrthoImageOrientation orientation) const {
-    DMFrameView* const beside = GetActiveFrameView();
-    if (!beside || GetOrientation(*beside) == OrthoImageOrientation::None || GetOrientation(*beside) == orientation)
-        return beside;
+    DMFrameView* const active = GetActiveFrameView();
+    if (!active || GetOrientation(*active) == OrthoImageOrientation::None || GetOrientation(*active) == orientation)
+        return active;
+    std::vector<DMFrameView*> fitting;
     for (View* const each : GetDocument()->GetViews())
-        if (auto* const view = dynamic_cast<DMFrameView*>(each);
-            view && view->GetParentFrame()->GetActiveView() == view && GetOrientation(*view) == orientation)
-            return view;
-    return beside;
+        if (auto* const view = dynamic_cast<DMFrameView*>(each); view && GetOrientation(*view) == orientation)
+            fitting.push_back(view);
+    const auto* const study = active->GetCurrentImage()->GetAncestor(level::Study);
+    const auto getPreference = [&](const DMFrameView* view) {
+        const auto* const frame = view->GetParentFrame();
+        return std::tuple(view->GetCurrentImage()->GetAncestor(level::Study) == study, frame == GetParentFrame(),
+                          frame->GetActiveView() == view);
+    };
+    return fitting.empty() ? active : *std::ranges::max_element(fitting, {}, getPreference);
 }
 
 void DMTemplateSelectionView::FollowSelectedProsthesis() {

@@ -159,6 +159,29 @@ TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageOfItsOrientationAlsoO
     EXPECT_TRUE(frontal.GetSelectedProsthesis());
 }
 
+TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageBesideThatIsOfItsOrientationAndStudy) {
+    station.AddImages(InOneStudy(
+        Join(samples::DxPelvis({.number = 2, .matrix = 64}), samples::DxPelvis({.number = 3, .matrix = 64}))));
+    station.Hang(1, 3);
+    station.ReceiveAll();
+    DMFrameView *lateral = nullptr, *frontal = nullptr, *ofOtherStudy = nullptr;
+    for (int viewport = 0; viewport < 3; ++viewport) {
+        DMFrameView& shown = station.GetView(viewport);
+        const bool isOther =
+            shown.GetCurrentImage()->GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors) != "1.2.3";
+        (isOther ? ofOtherStudy : lateral ? frontal : lateral) = &shown;
+        shown.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, &shown == lateral ? "A\\F" : "L\\F");
+    }
+    station.window->SetActiveView(lateral);
+    Choose(6501, "Hip");
+    view->Control<QRadioButton>(6575)->click();
+    view->Control<QRadioButton>(6591)->click();
+    Choose(6520, "Brand");
+    ClickOn(6604, 0);
+    EXPECT_TRUE(frontal->GetSelectedProsthesis());
+    EXPECT_FALSE(lateral->GetSelectedProsthesis() || ofOtherStudy->GetSelectedProsthesis());
+}
+
 TEST_F(DMTemplateSelectionViewTest, ShowsNoSizesOfAProsthesisThatAnotherReaderHasReplaced) {
     Choose(6501, "Hip");
     view->Control<QRadioButton>(6575)->click();
