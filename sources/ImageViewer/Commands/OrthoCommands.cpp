@@ -219,8 +219,12 @@ void OrthoCommands::OnUpdateMeasure(platform::CommandState& state) {
 
 // Planning
 
+const DMOrthoTemplateAnnotation* OrthoCommands::GetSelectedTemplate() const {
+    return dynamic_cast<const DMOrthoTemplateAnnotation*>(annotations.GetSelected());
+}
+
 DMOrthoProsthesisAnnotation* OrthoCommands::GetSelectedProsthesis() const {
-    const auto* const selected = dynamic_cast<const DMOrthoTemplateAnnotation*>(annotations.GetSelected());
+    const auto* const selected = GetSelectedTemplate();
     return selected ? &selected->GetProsthesis() : nullptr;
 }
 
@@ -229,11 +233,16 @@ DMOrthoProsthesisAnnotation* OrthoCommands::FindProsthesisFor(const DMOrthoTempl
     DMOrthoProsthesisAnnotation* const selected = GetSelectedProsthesis();
     if (selected && selected->IsForJointOf(data))
         return selected;
-    return FindLast<DMOrthoProsthesisAnnotation>(view.GetState(), [&](const DMOrthoProsthesisAnnotation& prosthesis) {
-        const auto* const placed = prosthesis.GetComponent(component);
-        return prosthesis.IsForJointOf(data) &&
-               (!placed || placed->GetTemplateData().GetId().deviceName == data.GetId().deviceName);
+    const auto find = [&](auto isRightDevice) {
+        return FindLast<DMOrthoProsthesisAnnotation>(
+            view.GetState(), [&](const DMOrthoProsthesisAnnotation& prosthesis) {
+                return prosthesis.IsForJointOf(data) && isRightDevice(prosthesis.GetComponent(component));
+            });
+    };
+    auto* const found = find([&](const DMOrthoTemplateAnnotation* placed) {
+        return placed && placed->GetTemplateData().GetId().deviceName == data.GetId().deviceName;
     });
+    return found ? found : find([](const DMOrthoTemplateAnnotation* placed) { return !placed; });
 }
 
 void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int component) {

@@ -5,6 +5,7 @@
 class AnnotationCommands;
 class DMCupWearMeasurementAnnotation;
 class DMOrthoProsthesisAnnotation;
+class DMOrthoTemplateAnnotation;
 class DMOrthoTemplateData;
 class DMTotalHipMeasurementAnnotation;
 struct DrawingTool;
@@ -19,6 +20,7 @@ public:
     // Of the frame that is shown; null: there is none.
     DMTotalHipMeasurementAnnotation* GetTotalHipMeasurement() const;
     DMCupWearMeasurementAnnotation* GetCupWearMeasurement() const;
+    const DMOrthoTemplateAnnotation* GetSelectedTemplate() const;
     DMOrthoProsthesisAnnotation* GetSelectedProsthesis() const;
 
     // Gives the prosthesis of the same joint this component, 0 or 1. Without one it begins a new one with it in the

@@ -141,6 +141,10 @@ DMCupWearMeasurementAnnotation* DMFrameView::GetCupWearMeasurement() const {
     return ortho->GetCupWearMeasurement();
 }
 
+const DMOrthoTemplateAnnotation* DMFrameView::GetSelectedTemplate() const {
+    return ortho->GetSelectedTemplate();
+}
+
 DMOrthoProsthesisAnnotation* DMFrameView::GetSelectedProsthesis() const {
     return ortho->GetSelectedProsthesis();
 }

@@ -9,6 +9,7 @@
 
 class DMCupWearMeasurementAnnotation;
 class DMOrthoProsthesisAnnotation;
+class DMOrthoTemplateAnnotation;
 class DMOrthoTemplateData;
 class DMTotalHipMeasurementAnnotation;
 class OrthoCommands;
@@ -32,7 +33,8 @@ public:
     // See OrthoCommands.
     DMTotalHipMeasurementAnnotation* GetTotalHipMeasurement() const;
     DMCupWearMeasurementAnnotation* GetCupWearMeasurement() const;
-    DMOrthoProsthesisAnnotation* GetSelectedProsthesis() const;
+    const DMOrthoTemplateAnnotation* GetSelectedTemplate() const;
+    DMOrthoProsthesisAnnotation* GetSelectedProsthesis() const; // to which it belongs
     void PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int component);
 
 protected:

@@ -141,7 +141,7 @@ DMTemplateSelectionView::DMTemplateSelectionView(const platform::CreateContext& 
 // Also when other images are opened: the side of the former patient is not chosen for the next one.
 void DMTemplateSelectionView::OnInitialUpdate() {
     followed = nullptr;
-    ShowProsthesis(nullptr);
+    ShowTemplate(nullptr);
 }
 
 void DMTemplateSelectionView::OnUpdate(View* sender, int hint, platform::Payload*) {
@@ -149,7 +149,7 @@ void DMTemplateSelectionView::OnUpdate(View* sender, int hint, platform::Payload
         followed = nullptr; // which may have got its former size
     if (hint == hint::UndoneOrRedone || hint == hint::ThumbnailsOutdated ||
         (hint == hint::TemplatesOutdated && sender == GetActiveFrameView()))
-        FollowSelectedProsthesis();
+        FollowSelectedTemplate();
 }
 
 DMFrameView* DMTemplateSelectionView::GetActiveFrameView() const {
@@ -228,27 +228,29 @@ DMFrameView* DMTemplateSelectionView::FindViewFor(OrthoImageOrientation orientat
     return fitting.empty() ? active : *std::ranges::max_element(fitting, {}, getPreference);
 }
 
-void DMTemplateSelectionView::FollowSelectedProsthesis() {
+void DMTemplateSelectionView::FollowSelectedTemplate() {
     const DMFrameView* const view = GetActiveFrameView();
-    const DMOrthoProsthesisAnnotation* const selected = view ? view->GetSelectedProsthesis() : nullptr;
+    const DMOrthoTemplateAnnotation* const selected = view ? view->GetSelectedTemplate() : nullptr;
     if (std::exchange(followed, selected) != selected)
-        ShowProsthesis(selected);
+        ShowTemplate(selected);
 }
 
-void DMTemplateSelectionView::ShowProsthesis(const DMOrthoProsthesisAnnotation* prosthesis) {
+// Cup and stem may be of two devices, and the lists have the sizes of one.
+void DMTemplateSelectionView::ShowTemplate(const DMOrthoTemplateAnnotation* selected) {
+    const DMOrthoProsthesisAnnotation* const prosthesis = selected ? &selected->GetProsthesis() : nullptr;
+    const auto chosen = selected ? selected->GetTemplateData().GetId() : DMOrthoTemplateDataId();
     std::array<DMOrthoTemplateDataId, componentCount> ids;
-    DMOrthoTemplateDataId last;
     for (std::size_t component = 0; prosthesis && component < componentCount; ++component)
         if (const auto* const placed = prosthesis->GetComponent(static_cast<int>(component)))
-            last = ids[component] = placed->GetTemplateData().GetId();
+            ids[component] = placed->GetTemplateData().GetId();
 
     auto& types = *Control<QComboBox>(typeBox);
     types.setCurrentIndex(types.findData(prosthesis ? static_cast<int>(prosthesis->GetArthroplastyType()) : 0));
-    Check(*orientations, static_cast<int>(last.imageOrientation));
-    Check(*sides, static_cast<int>(last.side));
+    Check(*orientations, static_cast<int>(chosen.imageOrientation));
+    Check(*sides, static_cast<int>(chosen.side));
     ShowDeviceNames();
     auto& devices = *Control<QComboBox>(deviceBox);
-    devices.setCurrentIndex(std::max(0, devices.findText(QString::fromStdString(last.deviceName))));
+    devices.setCurrentIndex(std::max(0, devices.findText(QString::fromStdString(chosen.deviceName))));
     ShowSizes();
     for (std::size_t component = 0; component < componentCount; ++component) {
         const auto place = std::ranges::find(templates[component], ids[component], &DMOrthoTemplateData::GetId);

@@ -7,7 +7,7 @@
 #include <array>
 
 class DMFrameView;
-class DMOrthoProsthesisAnnotation;
+class DMOrthoTemplateAnnotation;
 class QButtonGroup;
 
 // Where the surgeon chooses a prosthesis: its kind, the direction of view, the side and the device, then a size of each
@@ -27,10 +27,10 @@ private:
     void OnUpdate(platform::View* sender, int hint, platform::Payload* payload) override;
 
     DMFrameView* GetActiveFrameView() const; // null when the active view shows no images
-    void FollowSelectedProsthesis();
-    void ShowProsthesis(const DMOrthoProsthesisAnnotation* prosthesis); // null: nothing is chosen
-    void ShowDeviceNames(); // of the chosen type; none of them is chosen then
-    void ShowSizes();       // when all else is chosen
+    void FollowSelectedTemplate();
+    void ShowTemplate(const DMOrthoTemplateAnnotation* selected); // null: nothing is chosen
+    void ShowDeviceNames();                                       // of the chosen type; none of them is chosen then
+    void ShowSizes();                                             // when all else is chosen
     void PlaceTemplate(std::size_t component, int row);
     DMFrameView* FindViewFor(OrthoImageOrientation orientation) const; // null: no image is shown
 
@@ -38,5 +38,5 @@ private:
     QButtonGroup* const sides;
     QWidget* const details;                                                        // all but the type
     std::array<std::vector<const DMOrthoTemplateData*>, componentCount> templates; // by the rows of the lists
-    const DMOrthoProsthesisAnnotation* followed = nullptr; // only to be compared: it may have gone
+    const DMOrthoTemplateAnnotation* followed = nullptr; // only to be compared: it may have gone
 };

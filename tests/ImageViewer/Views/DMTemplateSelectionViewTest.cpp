@@ -104,6 +104,26 @@ TEST_F(DMTemplateSelectionViewTest, PlacesWhatIsChosenAndShowsWhatIsSelected) {
     EXPECT_FALSE(view->Control<QRadioButton>(6591)->isChecked());
 }
 
+TEST_F(DMTemplateSelectionViewTest, ACupIsShownWithItsOwnDeviceBesideAStemOfAnotherOne) {
+    InstallTemplate(OrthoComponentType::Stem, 14, "Other");
+    Choose(6501, "Hip");
+    view->Control<QRadioButton>(6575)->click();
+    view->Control<QRadioButton>(6591)->click();
+    Choose(6520, "Brand");
+    ClickOn(6604, 1);
+    Choose(6520, "Other");
+    ClickOn(6606, 0);
+    EXPECT_EQ(view->Control<QComboBox>(6520)->currentText(), "Other");
+
+    DMFrameView& viewport = station.GetView();
+    const RECT cup = viewport.GetSelectedProsthesis()->GetComponent(0)->GetBoundingRect();
+    const POINT place =
+        viewport.GetState().GetTransformationWithoutAspectRatio().ImageToDisplayPoint({cup.left, cup.top});
+    QTest::mouseClick(&viewport, Qt::LeftButton, {}, {place.x + 2, place.y + 2});
+    EXPECT_EQ(view->Control<QComboBox>(6520)->currentText(), "Brand");
+    EXPECT_THAT(GetSizes(6604), ElementsAre("50", "*52"));
+}
+
 TEST_F(DMTemplateSelectionViewTest, ADoubleClickPlacesTheSizeThatIsClicked) {
     for (const int size : {54, 56})
         InstallTemplate(OrthoComponentType::Cup, size, "Brand");
