@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Dialogs/ControlText.h"
+#include "StudyDataModel/Images/Corrections.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
@@ -100,12 +101,15 @@ bool IsDiagnosed(const DMQCActionEdit& action) {
     }
 }
 
-// The report has gone to the former person, and nobody looks for one that is missing.
+// The report has gone to the former person, and nobody looks for one that is missing. Or it names the wrong side.
 std::string DescribeReading(const DMQCActionEdit& action) {
-    if (!action.IsForAnotherPerson() || !IsDiagnosed(action))
+    const bool changesSides = std::ranges::any_of(GetCorrectableTags(level::Image, ""),
+                                                  [&](const auto tag) { return action.IsModified(tag); });
+    if (!(action.IsForAnotherPerson() || changesSides) || !IsDiagnosed(action))
         return "";
-    return "\nIt has been marked as diagnosed under the former name, and may be in no list of unread studies: tell "
-           "whoever has read it.";
+    return std::string("\nIt has been marked as diagnosed ") +
+           (action.IsForAnotherPerson() ? "under the former name" : "as it was") +
+           ", and may be in no list of unread studies: tell whoever has read it.";
 }
 
 } // namespace

@@ -111,7 +111,7 @@ TEST_F(DMQualityControlWizardTest, AMisspeltNameIsSeenOldAndNewBeforeItIsCorrect
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientName}), ElementsAre("Berg^Bo", "Hansen^Anne", "Hansen^Anne"));
 }
 
-TEST_F(DMQualityControlWizardTest, WhoeverHasReadAStudyForAnotherPersonIsToBeTold) {
+TEST_F(DMQualityControlWizardTest, WhoeverHasReadAStudyForAnotherPersonOrWithOtherSidesIsToBeTold) {
     DMImage& image = *GetImages("B1")[0];
     DMDicomTreeElement& study = *image.GetAncestor(level::Study);
     document.MarkDiagnosed(study, true);
@@ -128,6 +128,8 @@ TEST_F(DMQualityControlWizardTest, WhoeverHasReadAStudyForAnotherPersonIsToBeTol
     Run(correction, {Enter(newPatientName, "Berg^Bob", nextButton), expect(testing::Not(reading))});
     DMQCActionMove move("", location, image, level::Study, false);
     Run(move, {Find("A1"), Click(nextButton), expect(reading)});
+    DMQCActionEditExpert sides("", location, DMQCAction::Images{&image});
+    Run(sides, {Enter(newPatientOrientation, "R\\F", nextButton), expect(HasSubstr("marked as diagnosed as it was"))});
 }
 
 TEST_F(DMQualityControlWizardTest, ANameThatIsCorrectedInAStudyChangesInAllAndThatIsSaid) {

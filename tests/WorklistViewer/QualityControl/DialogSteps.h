@@ -26,6 +26,7 @@ enum Controls {
     accessionNumberOfImport = newPatientId + 4,
     newAccessionNumber = newPatientId + 5,
     newStudyDescription = newPatientId + 6,
+    newPatientOrientation = newPatientId + 13,
     nextButton = 20583,
     firstOriginal = 20585,
     commandText = 20600,
