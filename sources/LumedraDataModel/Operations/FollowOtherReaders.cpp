@@ -47,7 +47,7 @@ public:
 
     void Take(DMDicomTreeElement& study, DMDicomTreeElement& present) const {
         TakeValues(study, GetValues(present));
-        std::set<std::string> corrections;
+        auto corrections = TakeCorrections(study, present);
         for (const int level : {level::Series, level::Image}) {
             const auto uid = DMPACSMetaModel::GetUniqueKeyTag(level);
             std::map<std::string, const DMDicomTreeElement*> elements;

@@ -6,6 +6,8 @@
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 
 std::vector<std::uint32_t> GetCorrectableTags(int level, std::string_view modality) {
+    if (level == level::Study)
+        return {tag::StudyDate, tag::StudyDescription};
     if (level == level::Series)
         return {tag::SeriesDescription, tag::BodyPartExamined};
     if (level == level::Image && !IsStackModality(modality))
@@ -28,6 +30,7 @@ std::optional<std::string> DescribeCorrection(std::uint32_t tag, const std::stri
     const bool isFirstOfSeveral = known.starts_with(present + '\\'); // some archives tell no others
     if (present.empty() || present == known || isFirstOfSeveral)
         return std::nullopt;
-    return DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("") + ": " + (known.empty() ? "(none)" : known) +
-           ", now " + present;
+    return DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("") + ": " +
+           (known.empty() ? "(none)" : DMDicomAttribute(tag, known).GetDisplayValue()) + ", now " +
+           DMDicomAttribute(tag, present).GetDisplayValue();
 }

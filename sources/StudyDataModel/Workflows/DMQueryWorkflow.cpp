@@ -322,8 +322,13 @@ void DMQueryWorkflow::AskAboutStudy(const ElementPointer& study) {
     QueryCriteria question{DMDicomAttribute(tag::QueryRetrieveLevel, "STUDY"), DMDicomAttribute(tag::PatientID)};
     for (const auto tag : personTags)
         question.emplace_back(tag);
-    if (asksForChanges)
-        question.emplace_back(tag::Diagnosed);
+    std::vector<std::uint32_t> changing;
+    if (asksForChanges) {
+        changing = GetCorrectableTags(level::Study, "");
+        changing.push_back(tag::Diagnosed);
+    }
+    for (const auto tag : changing)
+        question.emplace_back(tag);
     std::string patientId;
     UseElement(study, [&](const DMDicomTreeElement& element) {
         AddQueryCriterion(question, tag::StudyInstanceUID, element);
@@ -342,7 +347,8 @@ void DMQueryWorkflow::AskAboutStudy(const ElementPointer& study) {
             });
         if (asksForChanges && (id == patientId || answers.size() == 1))
             UseElement(study, [&](DMDicomTreeElement& element) {
-                TakeValue(element, *answer, tag::Diagnosed);
+                for (const auto tag : changing)
+                    TakeValue(element, *answer, tag);
                 TakeValue(element, *answer, tag::PatientID);
             });
     }

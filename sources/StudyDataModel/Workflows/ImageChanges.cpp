@@ -66,7 +66,7 @@ SeriesByUid GetKnownSeries(const DMDicomTreeElement& study) {
 using ValuesByUid = std::map<std::string, std::map<std::uint32_t, std::string>>;
 
 ValuesByUid GetKnownValues(const DMDicomTreeElement& study) {
-    ValuesByUid known;
+    ValuesByUid known{{GetValue(study, tag::StudyInstanceUID), GetCorrectableValues(study)}};
     for (const auto& series : study.GetChildren()) {
         known[GetValue(*series, tag::SeriesInstanceUID)] = GetCorrectableValues(*series);
         for (const auto& image : series->GetChildren())
@@ -112,7 +112,7 @@ struct KnownStudy {
     const Patient patient;
     const Person person; // as the work list compares them: names may change
     const SeriesByUid series;
-    const ValuesByUid values; // of series and images
+    const ValuesByUid values; // of the study, its series and images
     const DMDicomTreeElement::PatientNames otherPatients;
     Uids studiesOfPatient;
 };
@@ -174,7 +174,12 @@ public:
         return others;
     }
 
-    DMDicomCommand::Datasets AskForPatient() const { return Ask("STUDY", {tag::PatientID, tag::PatientName}); }
+    // One for each of its patients
+    DMDicomCommand::Datasets AskForStudy() const {
+        auto wanted = GetCorrectableTags(level::Study, "");
+        wanted.insert(wanted.end(), {tag::PatientID, tag::PatientName});
+        return Ask("STUDY", wanted);
+    }
 
     struct Images {
         Uids all;
@@ -240,14 +245,12 @@ private:
 };
 
 std::optional<PatientChange> FindNewPatient(const Patient& known, const DMDicomCommand::Datasets& presentSeries,
-                                            const StudyInArchive& study) {
+                                            const DMDicomCommand::Datasets& presentStudies) {
     const auto isKnown = [&](const auto& answer) { return Patient(*answer).IsSameAs(known); };
-    if (presentSeries.empty() || std::ranges::any_of(presentSeries, isKnown))
+    if (presentSeries.empty() || std::ranges::any_of(presentSeries, isKnown) || presentStudies.empty() ||
+        std::ranges::any_of(presentStudies, isKnown))
         return std::nullopt;
-    const auto studies = study.AskForPatient();
-    if (studies.empty() || std::ranges::any_of(studies, isKnown))
-        return std::nullopt;
-    const Patient present(*studies.front());
+    const Patient present(*presentStudies.front());
     return PatientChange{FormatPatient(known.name, known.id), FormatPatient(present.name, present.id)};
 }
 
@@ -294,13 +297,17 @@ ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& pr
 // Without what else has come for the patient
 ImageChanges FindChangesOfStudy(const KnownStudy& known, const QueryCriteria& search, const StudyInArchive& present) {
     auto presentSeries = present.AskForSeries(search);
-    const auto newPatient = FindNewPatient(known.patient, presentSeries, present);
+    const auto presentStudies = present.AskForStudy();
+    const auto newPatient = FindNewPatient(known.patient, presentSeries, presentStudies);
     std::erase_if(presentSeries, [&](const auto& series) { // but not a report that was stored from here
         return IsOfAnyOf(*series, known.otherPatients) ||
                (!known.series.contains(GetUid(*series)) && IsUnwantedSeries(*series, search));
     });
     auto changes = Compare(known.series, presentSeries, present);
     changes.patient = newPatient;
+    for (const auto& study : presentStudies)
+        if (!IsOfAnyOf(*study, known.otherPatients))
+            changes.corrections.merge(present.FindCorrections(*study, known.uid));
     return changes;
 }
 

@@ -101,8 +101,17 @@ TEST_F(ImageChangesTest, NameStudiesOfThePatientThatHaveComeOnTheSameDay) {
     study->SetAttributeValue(tag::PatientBirthDate, "19010101");
     EXPECT_THAT(find(), testing::IsEmpty()) << "somebody else has the same ID";
 
-    archive.Order("fault find status 0xA900 after 1");
+    archive.Order("fault find status 0xA900 after 2");
     EXPECT_NE(Find(), "0 new, 0 gone") << "also when the archive does not tell of other studies";
+}
+
+TEST_F(ImageChangesTest, NameWhatHasBeenCorrected) {
+    const auto find = [this] { return FindImageChanges(*study, Profile(Location()), 5s).corrections; };
+    EXPECT_THAT(find(), testing::IsEmpty());
+    study->SetAttributeValue(tag::StudyDescription, "Foot");
+    GetSeries().SetAttributeValue(tag::BodyPartExamined, "FOOT");
+    EXPECT_THAT(find(), testing::ElementsAre(testing::HasSubstr("Body Part Examined: FOOT, now "),
+                                             testing::HasSubstr("StudyDescription: Foot, now ")));
 }
 
 TEST_F(ImageChangesTest, TellReportsApart) {

@@ -122,6 +122,8 @@ bool ReportDialog::IsStudyWhole() const {
     if (!changes.removed.empty())
         text += "Images that have gone from this study since you opened it: " + std::to_string(changes.removed.size()) +
                 "\nQuality control may have moved them to another patient, or deleted them.\n\n";
+    for (const std::string& correction : changes.corrections)
+        text += "Corrected since you opened this study: " + correction + "\n\n";
     return text.empty() || platform::ShowMessageBox({.text = text + "Store the report all the same?",
                                                      .buttons = platform::MessageBoxButtons::YesNo,
                                                      .icon = platform::MessageBoxIcon::Question,
