@@ -23,7 +23,7 @@
 //    grid each day has the right breast on the left. Earlier images get what room the mammograms of the newest day
 //    leave, when all of these have come. Of other studies that were chosen none is left out of a grid as long as one
 //    has several stacks there. Earlier limbs come in the order of the newest ones, left beside left, and last those of
-//    a side that these do not show. In the place of the prior study they give way to an older one of the right side.
+//    a side that these do not show. In the place of the prior study they give way to the same limb in an older one.
 // 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
 //    never lies in the place of an earlier one nor the other way round, one breast never in the place of the other
 //    unless that was not examined, and no stack where its study has one in the plane that is asked for. Viewports that
@@ -166,6 +166,15 @@ MammographyView GetViewOfLimb(const Choice& choice) {
                : MammographyView();
 }
 
+// "R KNEE"; empty when the side is not told
+std::string GetLimb(const Choice& choice) {
+    const std::string side = GetViewOfLimb(choice).side;
+    if (side.empty())
+        return {};
+    return side + " " +
+           choice.radiograph->GetImage()->GetAttributeValue(tag::BodyPartExamined, Relatives::All).value_or("");
+}
+
 class Dealer {
 public:
     Dealer(const DMDisplaySetManager& manager, ImagesToCome toCome)
@@ -179,7 +188,7 @@ public:
         for (auto* const set : displaySets)
             if (IsToBeRead(*set))
                 for (const Choice& choice : CollectChoices({set}, ViewPort()))
-                    limbsToRead.insert(GetViewOfLimb(choice).side);
+                    limbsToRead.insert(GetLimb(choice));
         limbsToRead.erase("");
     }
 
@@ -194,8 +203,8 @@ private:
     Choices GetChoices(const DisplaySets& sets, const ViewPort& viewPort) const;
     Choices FindEarlierOfSameLimb(const ViewPort& viewPort) const;
     bool IsOfOtherLimb(const Choice& choice) const {
-        const std::string side = GetViewOfLimb(choice).side;
-        return !side.empty() && !limbsToRead.empty() && !limbsToRead.contains(side);
+        const std::string limb = GetLimb(choice);
+        return !limb.empty() && !limbsToRead.empty() && !limbsToRead.contains(limb);
     }
     enum class MammogramOrder { StandardViewsFirst, NewestStudyFirst };
     void PutMainImagesFirst(Choices& choices, MammogramOrder order = MammogramOrder::StandardViewsFirst) const;
@@ -229,7 +238,7 @@ private:
     DisplaySets displaySets;
     StandardMammograms mammograms;
     std::set<const DMDicomTreeElement*> studiesToRead; // those of the newest day
-    std::set<std::string> limbsToRead;                 // "R" and "L", as far as their radiographs tell it
+    std::set<std::string> limbsToRead;                 // as far as their radiographs tell the side
     std::vector<Share> shares;
     bool isAnyFound = false; // of what the viewports ask for
 };
@@ -346,7 +355,7 @@ Choices Dealer::FindEarlierOfSameLimb(const ViewPort& viewPort) const {
     std::erase_if(criteria, IsAboutStudy);
     Choices choices = GetChoices(displaySets, viewPort);
     std::erase_if(choices, [&](const Choice& choice) {
-        return !limbsToRead.contains(GetViewOfLimb(choice).side) || IsToBeRead(*choice.images.displaySet) ||
+        return !limbsToRead.contains(GetLimb(choice)) || IsToBeRead(*choice.images.displaySet) ||
                !MatchCriteria(criteria, {choice.radiograph->GetImage()}, {});
     });
     return choices;

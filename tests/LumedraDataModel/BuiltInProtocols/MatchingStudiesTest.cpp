@@ -267,10 +267,11 @@ TEST(BuiltInProtocolsForStudies, ShowEarlierLimbsBesideThoseOfTheSameSide) {
     for (const auto& [what, today, before, protocol, shown] : cases)
         EXPECT_EQ(OpenedSamples({{makeKnees(today), 2024}, {makeKnees(before), 2023}}).Show(protocol), shown) << what;
 
-    const Study todays{makeKnees(right), 2024}, ofOther{makeKnees(left), 2023, "140000"};
+    const Study todays{makeKnees(right), 2024}, ofOther{makeKnees(left), 2023, "140000"},
+        hand{makeKnees(right), 2023, "130000", {{tag::BodyPartExamined, "HAND"}}};
     for (const Study& ofSame : {Study{makeKnees(right), 2023, "080000"}, Study{makeKnees(right), 2022}}) {
         const std::string year = std::to_string(ofSame.year);
-        EXPECT_EQ(OpenedSamples({todays, ofOther, ofSame}).Show("OLD-NEW-NEW-OLD (DX)"),
+        EXPECT_EQ(OpenedSamples({todays, ofOther, hand, ofSame}).Show("OLD-NEW-NEW-OLD (DX)"),
                   (Names{year + " AP R", "2024 AP R", "2024 LAT R", year + " LAT R"}));
     }
 }
