@@ -4,6 +4,7 @@
 #include "Lumedra/ProgramTest.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Operations/PresentStudies.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
@@ -120,6 +121,12 @@ protected:
         changes.SetAttributeValue(tag::PatientName, name);
         other.SetModifiedAttributes(changes);
         other.Execute();
+        std::unique_ptr<DMDataset> progress;
+        EXPECT_TRUE(test::ProcessEventsUntil([&] {
+            constexpr int pending = 525;
+            return DMLumedraWorkflow::CallSynchronous(other.GetTransactionId(), other.GetArchiveLocation(), progress) !=
+                   pending;
+        }));
     }
 
     static void MarkAsFirstReader(DMLumedraDoc& document) {
