@@ -618,6 +618,42 @@ TEST_F(ReadingJourney, NobodyIsLeftOutOfAListThatReadPatientsLeave) {
     });
 }
 
+TEST_F(ReadingJourney, WhoeverGetsAnotherNameWhileHeWaitsInTheListIsFoundAfterARefresh) {
+    std::vector<samples::Images> images;
+    for (const auto& patient : {anna, bo, {.id = "C1", .name = "Madsen^Cid"}})
+        images.push_back(samples::CrThorax({.patient = patient, .matrix = 64}));
+    test::PracticeArchive archive({.objects = {samples::Save(images, test::SandboxFolder() / "renamed")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        const auto waitFor = [&](const char* name) {
+            EXPECT_TRUE(test::ProcessEventsUntil([&] {
+                return program.GetDocument().GetQueries().IsIdle() && workList.windowTitle().contains(name);
+            })) << name;
+        };
+        constexpr int all = 1;
+        ClickProfile(workList, all);
+        waitFor("Hansen, Anna");
+        const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
+        LogIn(archive, master, "Expert=Y");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        const auto ofBo = CreateTreeElement(std::make_unique<DMDataset>(images[1].front()()));
+        Correct(DMQCActionEditExpert("", master, *ofBo, level::Patient), "B2", "Jonsen^Bo");
+
+        const test::ScriptedMessageBoxes told{platform::IDOK};
+        Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return told.Texts().size() == 1; }));
+        ClickProfile(workList, all);
+        waitFor("Jonsen, Bo");
+        Execute(command::NextPatient);
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientID), "B2");
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, WhoPressesTwiceAtOnceLeavesNobodyOut) {
     std::vector<samples::Images> images;
     for (const auto& patient : {anna, bo, {.id = "C1", .name = "Madsen^Cid"}})

@@ -170,9 +170,21 @@ void WorkListQueries::SelectProfile(DMPACSProfile& profile) {
 }
 
 void WorkListQueries::QueryElement(DMDicomTreeElement& element) {
+    if (element.GetLevel() == level::Patient) {
+        studiesAskedFor.clear();
+        for (const auto& study : element.GetChildren())
+            studiesAskedFor.insert(GetUid(*study));
+    }
     loadingTime.Clear();
     loadingTime.Start();
     DMLumedraWorkflow(operations.CreateObserver()).QueryElement(element, *settings.profileManager.GetSelectedProfile());
+}
+
+// A refresh finds him by his studies.
+void WorkListQueries::ExpectUnderAnotherName() {
+    auto patient = workList.RememberPatient();
+    patient.studies = studiesAskedFor;
+    workList.ReturnToPatient(std::move(patient));
 }
 
 void WorkListQueries::FollowArchives() {
@@ -339,6 +351,8 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
     const bool isStudyGone = elementLevel == level::Study && element.IsSelected() && element.GetChildren().empty();
     if (isStudyGone && workList.GetSelectedStudies().size() > 1) // the others can be read
         element.SetSelected(false, true, true);
+    if (elementLevel == level::Patient && element.IsSelected() && element.GetChildren().empty())
+        ExpectUnderAnotherName();
     ShowLoadedElements(elementLevel);
     TraceWorkListLoading(elementLevel, "Handling loaded worklist data done.\n");
 

@@ -79,6 +79,7 @@ private:
     bool IsSearchByNumber() const;
     bool IsPatientUncertain() const; // of those found by a number
     void QueryElement(DMDicomTreeElement& element);
+    void ExpectUnderAnotherName();                  // the selected patient, whom the archive does not know any more
     DMDicomTreeElement* FindUnknownPatient() const; // who is selected, and to be asked for once more
     void OfferNoHangingProtocols();
     void ShowImagesAfterQuery();
@@ -97,6 +98,7 @@ private:
     std::map<int, DMWorkList::RememberedPatient> places; // of the user, in the lists of these profiles
     platform::WeakPointer<DMDicomTreeElement> openedPatient;
     std::set<std::string> studiesOpenedUnread;
+    std::set<std::string> studiesAskedFor; // of the patient who was asked for last
     DMSearchFilter adHocSearchFilter;
     DMPerformanceTracker loadingTime{"Worklist loading performance measurement:\n"};
 };
