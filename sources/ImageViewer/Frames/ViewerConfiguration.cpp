@@ -106,8 +106,11 @@ void ViewerConfiguration::OnWindowLevelPresets() {
                      },
                  .edit =
                      [&](const std::string& name) {
-                         if (edit(FindPreset(presets, name)))
-                             save();
+                         DMWindowLevel& preset = FindPreset(presets, name);
+                         if (!edit(preset))
+                             return;
+                         document.GetHangingProtocolManager().TakeWindowOf(preset);
+                         save();
                      },
              },
              &frame);

@@ -12,8 +12,8 @@ class QButtonGroup;
 
 // Where the surgeon chooses a prosthesis: its kind, the direction of view, the side and the device, then a size of each
 // component, which the active viewport lays over its image. When he selects a prosthesis there, what it is made of is
-// shown here. Where that image has another orientation than the template, the active viewport of another monitor gets
-// it.
+// shown here. Where that image has another orientation than the template, a viewport beside it or on another monitor
+// gets it.
 class DMTemplateSelectionView : public platform::View, public platform::Form {
     Q_OBJECT
 

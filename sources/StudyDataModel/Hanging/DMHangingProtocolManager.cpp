@@ -66,6 +66,14 @@ std::vector<const DMHangingProtocol*> DMHangingProtocolManager::FindUsers(const 
     return users;
 }
 
+void DMHangingProtocolManager::TakeWindowOf(const DMWindowLevel& preset) {
+    for (const auto& protocol : mHangingProtocolVector)
+        for (auto& monitor : protocol->GetMonitors())
+            for (auto& viewPort : monitor.GetViewPorts())
+                if (auto& state = viewPort.mViewPortPresentationState; state.GetWindowLevelPreset() == &preset)
+                    state.SetWindowLevel(preset.GetCenter(), preset.GetWidth());
+}
+
 void DMHangingProtocolManager::SelectHangingProtocol(std::size_t index) {
     GetHangingProtocol(index); // throws when there is none
     mSelectedHangingProtocolIndex = static_cast<std::int32_t>(index);

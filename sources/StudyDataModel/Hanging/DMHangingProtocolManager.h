@@ -33,6 +33,7 @@ public:
     // The protocols with a viewport that is configured with this window preset or overlay configuration, one for each
     // such viewport. While there is any, the object must not be deleted.
     std::vector<const DMHangingProtocol*> FindUsers(const DMNamedObject& object) const;
+    void TakeWindowOf(const DMWindowLevel& preset); // which has changed, for the viewports that use it
 
     // The selection is a place in the list: it stays when protocols are removed or change places.
     void SelectHangingProtocol(std::size_t index);

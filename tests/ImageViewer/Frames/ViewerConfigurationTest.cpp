@@ -52,6 +52,30 @@ TEST(ViewerConfiguration, PresetsAreMadeAndUsed) {
     EXPECT_EQ(station.GetView().GetState().GetWindowLevel(), DMWindowLevel(1.5, 3));
 }
 
+TEST(ViewerConfiguration, AHangingProtocolFollowsThePresetThatItUses) {
+    ViewingStation station;
+    station.Show(samples::CrThorax({.matrix = 64}));
+    auto* const preset =
+        dynamic_cast<DMWindowLevel*>(station.document.GetWindowLevelManager().GetManagedObjects().front().get());
+    auto& protocol = *station.document.GetHangingProtocolManager().GetHangingProtocol(0);
+    auto& viewport = protocol.GetMonitors().front().GetViewPorts().front().mViewPortPresentationState;
+    viewport.SetWindowLevelPreset(preset);
+    const test::ScriptedDialogs user({
+        [](platform::Dialog& list) {
+            list.findChild<QListWidget*>()->setCurrentRow(0);
+            list.EndDialog(101); // Edit
+        },
+        [&](platform::Dialog& dialog) {
+            dialog.Control<QLineEdit>(6220)->setText("300");
+            dialog.Control<QLineEdit>(6221)->setText("1500");
+            Press(dialog, platform::IDOK);
+        },
+        [](platform::Dialog& list) { Press(list, platform::IDOK); },
+    });
+    EXPECT_TRUE(station.window->OnCmdMsg(command::EditWindowLevelPresets));
+    EXPECT_EQ(viewport.GetWindowLevel(), DMWindowLevel(300, 1500));
+}
+
 TEST(ViewerConfiguration, ModalitiesAreKeptInCapitals) {
     ViewingStation station;
     station.Show(samples::CrThorax({.matrix = 64}));
