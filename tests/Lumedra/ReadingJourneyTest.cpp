@@ -784,7 +784,7 @@ TEST_F(ReadingJourney, AMistypedNumberTakesNothingFromTheScreen) {
         TypePatientId("B1");
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
         archive.Order("clear");
-        EXPECT_EQ(boxes.Texts().front(), "No data matched your query.");
+        EXPECT_THAT(boxes.Texts().front(), StartsWith("No data matched your query.\n"));
         EXPECT_TRUE(program.GetDocument().AreImagesShown());
         EXPECT_EQ(GetValue(0, tag::PatientID), "A1");
         EXPECT_EQ(GetView(0).GetCurrentImage()->GetAnnotationsOverlay()->GetAnnotationCount(), 1);

@@ -121,7 +121,7 @@ TEST_F(DocumentQueriesTest, TheUserIsToldWhenNothingIsFound) {
         profiles.GetProfileByName("Query Criteria")->SetArchiveLocation(nullptr);
         document.GetQueries().ActivatePACSProfile(profiles.GetProfileByName("Query Criteria"));
         EXPECT_THAT(boxes.Texts(),
-                    ElementsAre("No data matched your query.",
+                    ElementsAre(testing::StartsWith("No data matched your query.\nArchive: "),
                                 "Location in the PACS profile is empty.\n Cannot activate PACS profile."));
     }
     EXPECT_EQ(profiles.GetSelectedProfile()->GetName(), "Local Today");

@@ -90,6 +90,10 @@ void WorkListQueries::SaveSelectedPatient() {
                                    patient->GetAttributeValue(tag::PatientID).value_or(""), true);
 }
 
+void WorkListQueries::TellNothingFound(const DMArchiveLocation& archive) {
+    platform::ShowMessageBox(platform::LoadString(text::NothingFound) + "\nArchive: " + archive.GetName());
+}
+
 bool WorkListQueries::IsIdle() const {
     return operations.GetQueries(workList).empty() && !operations.HasUntoldAnswer(workList);
 }
@@ -366,8 +370,10 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
     if (!areImagesChosen && elementLevel == level::WorkList && IsSearchByNumber() && !isNumberNew)
         platform::RunApplicationCommand(command::RaiseWorkList); // which shows what is left
     else if (!areImagesChosen) {
-        platform::ShowMessageBox(
-            platform::LoadString(elementLevel == level::WorkList ? text::NothingFound : hasGoneMeanwhile));
+        if (elementLevel == level::WorkList)
+            TellNothingFound(*settings.profileManager.GetSelectedProfile()->GetArchiveLocation());
+        else
+            platform::ShowMessageBox(platform::LoadString(hasGoneMeanwhile));
         ShowImagesAfterQuery();
     } else if (elementLevel == level::WorkList && !isNumberNew && IsPatientUncertain())
         platform::RunApplicationCommand(command::RaiseWorkList);

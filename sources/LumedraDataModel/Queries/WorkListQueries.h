@@ -14,6 +14,7 @@
 #include <vector>
 
 class ArchiveOperations;
+class DMArchiveLocation;
 class DMDicomTreeElement;
 class DMLumedraDoc;
 class DMLumedraDocObserver;
@@ -34,6 +35,8 @@ public:
     void LoadSelectedPatient();
     void SaveSelectedPatient();
 
+    // Somebody else may have the same number in another archive, or he may be in that one.
+    static void TellNothingFound(const DMArchiveLocation& archive);
     bool IsIdle() const;             // the work list has what it was asked for
     bool IsAskingForPatient() const; // in the list: what he has
     bool IsSelectionKnown() const;   // all of it; what the archive refuses to tell twice is done without

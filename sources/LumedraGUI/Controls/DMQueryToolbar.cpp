@@ -38,13 +38,21 @@ void DMQueryToolbar::CreateEditBox(unsigned command, const std::string& text) {
     edit->setFixedWidth(editWidth);
     edit->installEventFilter(this);
     label->setBuddy(edit);
+    archive = new QLabel(box);
+    archive->hide();
 
     auto* column = new QVBoxLayout(box);
     column->setContentsMargins(2, 0, 2, 0);
     column->setSpacing(1);
     column->addWidget(label);
     column->addWidget(edit);
+    column->addWidget(archive);
     addWidget(box);
+}
+
+void DMQueryToolbar::NameArchive(const std::string& name) {
+    archive->setText(QString::fromStdString("in " + name));
+    archive->setHidden(name.empty());
 }
 
 bool DMQueryToolbar::HasFocus() const {

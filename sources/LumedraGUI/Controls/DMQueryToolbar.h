@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+class QLabel;
 class QLineEdit;
 
 // A tool bar with a label and an edit box, from which the user starts a query: Enter, and also Esc, run the query's
@@ -14,6 +15,7 @@ public:
     explicit DMQueryToolbar(QWidget* parent = nullptr);
 
     void CreateEditBox(unsigned command, const std::string& label);
+    void NameArchive(const std::string& name); // that is asked; none: nobody wonders which it is
 
     bool HasFocus() const;
     std::string GetQueryText() const; // empty when the user has left the box with Esc
@@ -27,6 +29,7 @@ private:
     void RunQuery(bool cancel);
     void SetFloating(bool floating);
 
+    QLabel* archive = nullptr;
     QLineEdit* edit = nullptr;
     unsigned queryCommand = 0;
     bool cancelled = false;

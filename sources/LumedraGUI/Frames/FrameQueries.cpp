@@ -4,6 +4,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "LumedraGUI/Frames/FrameBars.h"
@@ -33,7 +34,7 @@ bool FindsAnybody(DMLumedraDoc& document, const DMSearchFilter& searchFilter) {
         return true;
     const auto search = document.GetOperations().GetLastObserver();
     if (!search->IsCancelled() && search->GetErrorCount() == 0) // errors are told anyway
-        platform::ShowMessageBox(platform::LoadString(text::NothingFound));
+        WorkListQueries::TellNothingFound(*document.GetArchiveLocations().GetMasterArchiveLocation());
     return false;
 }
 
@@ -68,8 +69,14 @@ DMQueryToolbar& FrameQueries::FindBar(unsigned id) const {
 void FrameQueries::OnType(unsigned id) {
     constexpr QPoint toMiddle(0, 30); // so that both bars have room there
     const QPoint middle = frame.frameGeometry().center();
-    if (DMQueryToolbar& bar = FindBar(id); !bar.HasFocus())
-        bar.ComeForTyping(IsAboutPatientId(id) ? middle - toMiddle : middle + toMiddle);
+    DMQueryToolbar& bar = FindBar(id);
+    if (bar.HasFocus())
+        return;
+    // Another hospital's archive may know somebody else by the same number.
+    auto& archives = frame.GetLumedraDocument().GetArchiveLocations();
+    const auto* const asked = archives.GetMasterArchiveLocation();
+    bar.NameArchive(asked && archives.GetCount() > 1 ? asked->GetName() : "");
+    bar.ComeForTyping(IsAboutPatientId(id) ? middle - toMiddle : middle + toMiddle);
 }
 
 void FrameQueries::OnToggle(unsigned id) {

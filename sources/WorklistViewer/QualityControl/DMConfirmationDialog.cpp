@@ -17,6 +17,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 
+#include <array>
 #include <set>
 
 namespace {
@@ -103,9 +104,11 @@ bool IsDiagnosed(const DMQCActionEdit& action) {
 
 // The report has gone to the former person, and nobody looks for one that is missing. Or it names the wrong side.
 std::string DescribeReading(const DMQCActionEdit& action) {
-    const bool changesSides = std::ranges::any_of(GetCorrectableTags(level::Image, ""),
-                                                  [&](const auto tag) { return action.IsModified(tag); });
-    if (!(action.IsForAnotherPerson() || changesSides) || !IsDiagnosed(action))
+    const auto isCorrected = [&](int level) {
+        return std::ranges::any_of(GetCorrectableTags(level, ""), [&](auto tag) { return action.IsModified(tag); });
+    };
+    const bool changesReading = std::ranges::any_of(std::array{level::Study, level::Series, level::Image}, isCorrected);
+    if (!(action.IsForAnotherPerson() || changesReading) || !IsDiagnosed(action))
         return "";
     return std::string("\nIt has been marked as diagnosed ") +
            (action.IsForAnotherPerson() ? "under the former name" : "as it was") +

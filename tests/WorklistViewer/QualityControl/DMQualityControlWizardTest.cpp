@@ -129,7 +129,10 @@ TEST_F(DMQualityControlWizardTest, WhoeverHasReadAStudyForAnotherPersonOrWithOth
     DMQCActionMove move("", location, image, level::Study, false);
     Run(move, {Find("A1"), Click(nextButton), expect(reading)});
     DMQCActionEditExpert sides("", location, DMQCAction::Images{&image});
-    Run(sides, {Enter(newPatientOrientation, "R\\F", nextButton), expect(HasSubstr("marked as diagnosed as it was"))});
+    const auto formerReading = HasSubstr("marked as diagnosed as it was");
+    Run(sides, {Enter(newPatientOrientation, "R\\F", nextButton), expect(formerReading)});
+    DMQCActionEditExpert description("", location, image, level::Study);
+    Run(description, {Enter(newStudyDescription, "Left knee", nextButton), expect(formerReading)});
 }
 
 TEST_F(DMQualityControlWizardTest, ANameThatIsCorrectedInAStudyChangesInAllAndThatIsSaid) {
