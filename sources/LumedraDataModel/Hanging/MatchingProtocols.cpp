@@ -112,11 +112,12 @@ bool AreOfOneBodyPart(const DMDicomTreeElement& series, const DMDicomTreeElement
     return bodyPart.empty() || otherBodyPart.empty() || bodyPart == otherBodyPart;
 }
 
-// The latest study that the newest one is compared with; null when none is selected.
+// The latest study of an earlier day that the newest one is compared with; null when none is selected.
 const DMDicomTreeElement* FindLatestPrior(const DMWorkList& workList) {
-    const auto newest = GetNewestSeries(workList), all = GetSeriesWithPictures(workList);
+    const auto newest = GetNewestSeries(workList), ofDay = GetSeriesOfNewestDay(workList),
+               all = GetSeriesWithPictures(workList);
     const auto found = std::ranges::find_if(all, [&](const auto* series) {
-        return series->GetParent() != newest.front()->GetParent() &&
+        return std::ranges::find(ofDay, series) == ofDay.end() &&
                std::ranges::any_of(newest, [&](const auto* newSeries) {
                    return AreComparable(*series, *newSeries) && AreOfOneBodyPart(*series, *newSeries);
                });
@@ -128,11 +129,12 @@ bool HasMammograms(const std::vector<DMDicomTreeElement*>& allSeries) {
     return std::ranges::any_of(allSeries, [](const auto* series) { return IsMammogram(*series); });
 }
 
-// As when somebody was called back on the day of the screening: the other breast may be in the other study.
-bool HasMammogramsInSeveralStudies(const std::vector<DMDicomTreeElement*>& allSeries) {
+// As when somebody was called back on the day of the screening, or when each knee has an order of its own: the other
+// side may be in the other study.
+bool HasRadiographsInSeveralStudies(const std::vector<DMDicomTreeElement*>& allSeries) {
     std::set<const DMDicomTreeElement*> studies;
-    for (const auto* const series : allSeries)
-        if (IsMammogram(*series))
+    for (auto* const series : allSeries)
+        if (HasRadiographs({series}) || IsMammogram(*series))
             studies.insert(series->GetParent());
     return studies.size() > 1;
 }
@@ -145,7 +147,8 @@ bool Fits(const DMHangingProtocol& protocol, const DMWorkList& workList, const D
     if (newest.size() == 1 && needed == 1)
         return !protocol.UsesPriorStudy() && places == 1;
     const bool isOfBreast = HasMammograms(newest);
-    if (isOfBreast && !protocol.IsGrid() && HasMammogramsInSeveralStudies(GetSeriesOfNewestDay(workList)))
+    if ((isOfBreast || HasRadiographs(newest)) && !protocol.IsGrid() &&
+        HasRadiographsInSeveralStudies(GetSeriesOfNewestDay(workList)))
         return false;
     return places >= (isOfBreast ? std::max(needed, standardViews) : needed) || !HasRadiographs(newest);
 }
@@ -291,22 +294,18 @@ const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProt
     const auto* const usual = ChooseProtocol(matching, workList, monitors);
     if (!usual || usual->UsesPriorStudy() || workList.GetSelectedStudies().size() < 2)
         return usual;
-    const auto newest = GetNewestSeries(workList);
     // Protocols with earlier mammograms have no more than one view, while a grid has all of them side by side.
-    const bool isOfBreast = HasMammograms(newest);
+    const bool isOfBreast = HasMammograms(GetNewestSeries(workList));
     const auto compares = [&, isSuitable = GetSuitability(workList),
                            usualPlaces = CountPlacesOfNewestStudy(*usual, monitors)](const auto& protocol) {
         return !isOfBreast && protocol.UsesPriorStudy() && isSuitable(protocol) &&
                CountPlacesOfNewestStudy(protocol, monitors) >= usualPlaces;
     };
-    // Earlier series get as much room as those of the newest study where a grid has it, else at least one place.
-    const auto newPlaces = CountNeededPlaces(newest),
+    // Earlier series get as much room as those of the newest day where a grid has it, else at least one place.
+    const auto newPlaces = CountNeededPlaces(GetSeriesOfNewestDay(workList)),
                wanted = std::min(2 * newPlaces, CountNeededPlaces(GetSeriesWithPictures(workList)));
     const auto places = FindGrid(matching, wanted, monitors) ? wanted : newPlaces + 1;
     const auto* const found = FindProtocol(matching, compares, workList, places, monitors);
-    const auto seriesOfDay = GetSeriesOfNewestDay(workList);
-    if (found && HidesRadiographsOfDay(*found, seriesOfDay, monitors))
-        return FindRoomyGrid(matching, CountNeededPlaces(seriesOfDay) + 1, monitors);
     return found ? found : usual;
 }
 

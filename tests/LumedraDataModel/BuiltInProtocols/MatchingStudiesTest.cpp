@@ -102,6 +102,28 @@ private:
     }
 };
 
+using Views = std::vector<std::pair<const char*, const char*>>; // and their sides
+
+// Each image in a series of its own, as machines send them
+auto MakeKnees(const Views& views) {
+    return [views](const samples::Examination& examination) {
+        samples::Images images;
+        for (const auto& [view, side] : views)
+            images.push_back([=, number = images.size(), make = samples::DxThorax(examination).front()] {
+                auto image = make();
+                const auto series = std::to_string(number + 1);
+                image->putAndInsertString(DCM_SeriesInstanceUID,
+                                          ("1." + examination.date + examination.time + "." + series).c_str());
+                image->putAndInsertString(DCM_SeriesNumber, series.c_str());
+                image->putAndInsertString(DCM_BodyPartExamined, "KNEE");
+                image->putAndInsertString(DCM_ViewPosition, view);
+                image->putAndInsertString(DCM_ImageLaterality, side);
+                return image;
+            });
+        return images;
+    };
+}
+
 } // namespace
 
 TEST(BuiltInProtocolsForStudies, AreThoseOfTheirModalityAndBodyPart) {
@@ -210,27 +232,7 @@ TEST(BuiltInProtocolsForStudies, GiveASingleImageAllTheRoomAndHideNone) {
     }
 }
 
-// Each image in a series of its own, as machines send them
 TEST(BuiltInProtocolsForStudies, ShowEarlierLimbsBesideThoseOfTheSameSide) {
-    using Views = std::vector<std::pair<const char*, const char*>>;
-    const auto makeKnees = [](const Views& views) {
-        return [views](const samples::Examination& examination) {
-            samples::Images images;
-            for (const auto& [view, side] : views)
-                images.push_back([=, number = images.size(), make = samples::DxThorax(examination).front()] {
-                    auto image = make();
-                    const auto series = std::to_string(number + 1);
-                    image->putAndInsertString(DCM_SeriesInstanceUID,
-                                              ("1." + examination.date + examination.time + "." + series).c_str());
-                    image->putAndInsertString(DCM_SeriesNumber, series.c_str());
-                    image->putAndInsertString(DCM_BodyPartExamined, "KNEE");
-                    image->putAndInsertString(DCM_ViewPosition, view);
-                    image->putAndInsertString(DCM_ImageLaterality, side);
-                    return image;
-                });
-            return images;
-        };
-    };
     struct Case {
         const char* what;
         Views today, before;
@@ -265,15 +267,37 @@ TEST(BuiltInProtocolsForStudies, ShowEarlierLimbsBesideThoseOfTheSameSide) {
         {"a grid", {{"AP", "R"}}, leftFirst, "2 X 2", {"2024 AP R", "2023 AP R", "2023 LAT R", "2023 AP L"}},
     };
     for (const auto& [what, today, before, protocol, shown] : cases)
-        EXPECT_EQ(OpenedSamples({{makeKnees(today), 2024}, {makeKnees(before), 2023}}).Show(protocol), shown) << what;
+        EXPECT_EQ(OpenedSamples({{MakeKnees(today), 2024}, {MakeKnees(before), 2023}}).Show(protocol), shown) << what;
 
-    const Study todays{makeKnees(right), 2024}, ofOther{makeKnees(left), 2023, "140000"},
-        hand{makeKnees(right), 2023, "130000", {{tag::BodyPartExamined, "HAND"}}};
-    for (const Study& ofSame : {Study{makeKnees(right), 2023, "080000"}, Study{makeKnees(right), 2022}}) {
+    const Study todays{MakeKnees(right), 2024}, ofOther{MakeKnees(left), 2023, "140000"},
+        hand{MakeKnees(right), 2023, "130000", {{tag::BodyPartExamined, "HAND"}}};
+    for (const Study& ofSame : {Study{MakeKnees(right), 2023, "080000"}, Study{MakeKnees(right), 2022}}) {
         const std::string year = std::to_string(ofSame.year);
         EXPECT_EQ(OpenedSamples({todays, ofOther, hand, ofSame}).Show("OLD-NEW-NEW-OLD (DX)"),
                   (Names{year + " AP R", "2024 AP R", "2024 LAT R", year + " LAT R"}));
     }
+}
+
+TEST(BuiltInProtocolsForStudies, ShowAnEarlierStudyBesideBothOfToday) {
+    const Views right{{"AP", "R"}, {"LAT", "R"}}, left{{"AP", "L"}, {"LAT", "L"}}, frontal{{"AP", "R"}, {"AP", "L"}};
+    const Study rightToday{MakeKnees(right), 2024, "095000"}, leftToday{MakeKnees(left), 2024, "094800"};
+    const std::pair<Studies, Names> cases[] = {
+        {{leftToday, rightToday, {MakeKnees(right), 2023}},
+         {"2 X 2", "2024 AP R", "2024 LAT R", "2024 AP L", "2024 LAT L", "2023 AP R", "2023 LAT R", "", ""}},
+        {{{MakeKnees({left.front()}), 2024, "094800"},
+          {MakeKnees({right.front()}), 2024, "095000"},
+          {MakeKnees(frontal), 2023}},
+         {"1 X 2", "2024 AP R", "2024 AP L", "2023 AP R", "2023 AP L"}},
+        {{leftToday, rightToday}, {"1 X 2", "2024 AP R", "2024 LAT R", "2024 AP L", "2024 LAT L"}},
+    };
+    for (const auto& [studies, shown] : cases) {
+        OpenedSamples opened(studies, 2);
+        EXPECT_EQ(opened.ShowWithName(opened.ChooseProtocol()), shown);
+    }
+    const ReplacedMonitors single{{1600, 1200}};
+    OpenedSamples opened({leftToday, rightToday, {MakeKnees(right), 2023}});
+    EXPECT_EQ(opened.ShowWithName(opened.ChooseProtocol()),
+              (Names{"2 X 2", "2024 AP R", "2024 LAT R", "2024 AP L", "2024 LAT L"}));
 }
 
 TEST(BuiltInProtocolsForStudies, GiveWayToTheOneThatTheUserPutsFirst) {
