@@ -3,10 +3,10 @@
 #include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Hanging/RepeatedRadiographs.h"
 #include "LumedraDataModel/Hanging/StandardMammograms.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "StudyDataModel/Images/DMNavigatableFrameList.h"
-#include "StudyDataModel/Images/RepeatedRadiographs.h"
 
 #include <functional>
 #include <ranges>

@@ -70,10 +70,15 @@ MammographyView GetMammographyView(const DMDicomTreeElement& image) {
 std::string GetViewModifiers(const DMImage& image) {
     std::string modifiers, code;
     DMDataset view, modifier;
-    if (image.GetDataset()->GetSequenceItem(tag::ViewCodeSequence, 0, view) == DMBasicErrorCode::SUCCESS)
+    if (image.GetDataset() &&
+        image.GetDataset()->GetSequenceItem(tag::ViewCodeSequence, 0, view) == DMBasicErrorCode::SUCCESS)
         for (std::size_t index = 0;
              view.GetSequenceItem(tag::ViewModifierCodeSequence, index, modifier) == DMBasicErrorCode::SUCCESS; ++index)
             if (modifier.FindString(tag::CodeValue, code) == DMBasicErrorCode::SUCCESS)
                 modifiers += code + " ";
     return modifiers;
+}
+
+std::string GetKind(const DMImage& image) {
+    return GetValue(image, tag::SOPClassUID) + GetValue(image, tag::ImageType) + GetViewModifiers(image);
 }

@@ -19,4 +19,5 @@ struct MammographyView {
 std::string GetSide(const DMDicomTreeElement& image); // "R" or "L", of whatever; empty when it tells none or both
 bool IsMammogram(const DMDicomTreeElement& element);  // or a series of them
 MammographyView GetMammographyView(const DMDicomTreeElement& image);
-std::string GetViewModifiers(const DMImage& image); // codes such as those of a magnification; it must have its data set
+std::string GetViewModifiers(const DMImage& image); // codes such as those of a magnification
+std::string GetKind(const DMImage& image);          // only images of one kind are compared with each other

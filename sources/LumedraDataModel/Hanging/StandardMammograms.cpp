@@ -15,26 +15,22 @@ struct Mammogram {
     const DMImage* image;
     std::size_t study; // from the newest on
     MammographyView view;
-    std::string kind; // images of one kind are compared with each other
-    bool isSpecial;   // not what anybody begins with
+    std::string kind;
+    bool isSpecial; // not what anybody begins with
     bool isTomosynthesis;
     std::pair<int, int> number; // of its series and of the image
 };
 
-std::string GetValue(const DMImage& image, std::uint32_t tag) {
-    return image.GetAttributeValue(tag).value_or("");
-}
-
 Mammogram Describe(DMImage& image, std::size_t study) {
-    const std::string modifiers = GetViewModifiers(image);
     const auto getNumber = [&](std::uint32_t tag) {
         return LeadingInteger(image.GetAttributeValue(tag, Relatives::All).value_or(""));
     };
     return {.image = &image,
             .study = study,
             .view = GetMammographyView(image),
-            .kind = GetValue(image, tag::SOPClassUID) + GetValue(image, tag::ImageType) + modifiers,
-            .isSpecial = !modifiers.empty() || GetValue(image, tag::PresentationIntentType) == "FOR PROCESSING",
+            .kind = GetKind(image),
+            .isSpecial = !GetViewModifiers(image).empty() ||
+                         image.GetAttributeValue(tag::PresentationIntentType) == "FOR PROCESSING",
             .isTomosynthesis = image.GetFrameList()->GetFrameCount() > 1,
             .number = {getNumber(tag::SeriesNumber), getNumber(tag::InstanceNumber)}};
 }

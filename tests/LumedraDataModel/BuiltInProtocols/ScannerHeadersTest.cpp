@@ -584,6 +584,15 @@ TEST(ScannerHeaders, LeadTheLatestOfRepeatedRadiographsToThePlaceOfNewAndOldOnes
     EXPECT_EQ(Open({{now, dx, inOneSeries}}, 1, "AP-LAT 1x2 (DX)(S)"), "AP-LAT 1x2 (DX)(S): last | first");
     EXPECT_EQ(Open({{now, dx, repeated}}, 1, "1 X 2"), "1 X 2: first | last");
     EXPECT_EQ(Open({{now, dx, atOneGo}}, 1), "AP-LAT 1x2 (DX)(S): right | left");
+
+    const Headers leftFromAbove = View("L", "CC");
+    const std::vector<Images> mammograms{{1, "first", 1, takenAt("080300") + leftFromAbove},
+                                         {2, "repeated", 1, takenAt("081200") + leftFromAbove},
+                                         {3, "magnified", 1, takenAt("082000") + Modified(leftFromAbove, "R-102D6")},
+                                         {4, "recombined", 1, takenAt("083000") + Recombined("L", "CC")}};
+    EXPECT_EQ(
+        Open({{now, mammography, mammograms}, {before, mammography, fourViews}}, 1, "MAMMO OLD-NEW LEFT CC (MG) (S)"),
+        "MAMMO OLD-NEW LEFT CC (MG) (S): old LCC | repeated");
 }
 
 TEST(ScannerHeaders, PairBreastsAlsoWhereTheArchiveDoesNotNameTheBodyPart) {

@@ -1,7 +1,9 @@
-#include "StudyDataModel/Images/RepeatedRadiographs.h"
+#include "LumedraDataModel/Hanging/RepeatedRadiographs.h"
 
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/Hanging/CriteriaMatching.h"
+#include "LumedraDataModel/Hanging/MammographyView.h"
 #include "StudyDataModel/Images/DMImage.h"
 
 #include <QDateTime>
@@ -28,16 +30,14 @@ QDateTime GetTimeTaken(const DMImage& image) {
     return {};
 }
 
-// Repeated mammograms hang by rules of their own.
 bool IsRadiograph(const DMImage& image) {
-    const std::string modality = GetValue(image, tag::Modality);
-    return (modality == "CR" || modality == "DX") && GetValue(image, tag::BodyPartExamined) != "BREAST";
+    return HasModality(image, {"CR", "DX", "MG"});
 }
 
 bool ShowTheSame(const DMImage& image, const DMImage& other) {
-    constexpr std::uint32_t tags[] = {tag::SeriesDescription, tag::BodyPartExamined, tag::ViewPosition,
-                                      tag::ImageLaterality, tag::Laterality};
-    return std::ranges::all_of(tags, [&](std::uint32_t tag) { return GetValue(image, tag) == GetValue(other, tag); });
+    return GetValue(image, tag::SeriesDescription) == GetValue(other, tag::SeriesDescription) &&
+           GetValue(image, tag::BodyPartExamined) == GetValue(other, tag::BodyPartExamined) &&
+           GetMammographyView(image) == GetMammographyView(other) && GetKind(image) == GetKind(other);
 }
 
 } // namespace
