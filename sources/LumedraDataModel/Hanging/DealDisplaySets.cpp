@@ -206,6 +206,9 @@ private:
         const std::string limb = GetLimb(choice);
         return !limb.empty() && !limbsToRead.empty() && !limbsToRead.contains(limb);
     }
+    bool IsEarlierOfSameLimb(const Choice& choice) const {
+        return limbsToRead.contains(GetLimb(choice)) && !IsToBeRead(*choice.images.displaySet);
+    }
     enum class MammogramOrder { StandardViewsFirst, NewestStudyFirst };
     void PutMainImagesFirst(Choices& choices, MammogramOrder order = MammogramOrder::StandardViewsFirst) const;
     std::size_t CountPlaces(const ViewPort& viewPort) const; // for what this one asks for
@@ -268,7 +271,7 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
         std::ranges::stable_partition(choices, isOfStudy);
         if (!choices.empty() && !isOfStudy(choices.front()))
             choices.emplace(choices.begin()); // the place of the newest study stays empty
-        else if (!choices.empty() && IsOfOtherLimb(choices.front()))
+        else if (viewPort.UsesPriorStudy() && (choices.empty() || IsOfOtherLimb(choices.front())))
             std::ranges::copy(FindEarlierOfSameLimb(viewPort), std::inserter(choices, choices.begin()));
         return choices;
     }
@@ -355,8 +358,7 @@ Choices Dealer::FindEarlierOfSameLimb(const ViewPort& viewPort) const {
     std::erase_if(criteria, IsAboutStudy);
     Choices choices = GetChoices(displaySets, viewPort);
     std::erase_if(choices, [&](const Choice& choice) {
-        return !limbsToRead.contains(GetLimb(choice)) || IsToBeRead(*choice.images.displaySet) ||
-               !MatchCriteria(criteria, {choice.radiograph->GetImage()}, {});
+        return !IsEarlierOfSameLimb(choice) || !MatchCriteria(criteria, {choice.radiograph->GetImage()}, {});
     });
     return choices;
 }
@@ -582,8 +584,8 @@ DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const ShownImages& sho
     PutMainImagesFirst(choices);
     const auto found = std::ranges::find_if(choices, [&](const Choice& choice) {
         const bool isWelcome = choice.radiograph ? !TakesWhatThereIs(viewPort) : isPlaneMissing;
-        return (isWelcome || !isAnyFound) && !shown.Contains(choice) && isOfStudy(choice) &&
-               !ContradictsSide(choice, side);
+        const bool belongsHere = isOfStudy(choice) || (viewPort.UsesPriorStudy() && IsEarlierOfSameLimb(choice));
+        return (isWelcome || !isAnyFound) && !shown.Contains(choice) && belongsHere && !ContradictsSide(choice, side);
     });
     return found == choices.end() ? DealtImages() : found->images;
 }

@@ -276,6 +276,13 @@ TEST(BuiltInProtocolsForStudies, ShowEarlierLimbsBesideThoseOfTheSameSide) {
         EXPECT_EQ(OpenedSamples({todays, ofOther, hand, ofSame}).Show("OLD-NEW-NEW-OLD (DX)"),
                   (Names{year + " AP R", "2024 AP R", "2024 LAT R", year + " LAT R"}));
     }
+    const Views rightFoot{{"DP", "R"}, {"OBL", "R"}}, leftFoot{{"DP", "L"}, {"OBL", "L"}};
+    EXPECT_EQ(OpenedSamples({{MakeKnees(leftFoot), 2024}, {MakeKnees(rightFoot), 2023}, {MakeKnees(leftFoot), 2022}})
+                  .Show("OLD-NEW-NEW-OLD (DX)"),
+              (Names{"2022 OBL L", "2024 OBL L", "2024 DP L", "2022 DP L"}));
+    EXPECT_EQ(OpenedSamples({todays, {MakeKnees({{"AP", "R"}}), 2023}, {MakeKnees(right), 2022}})
+                  .Show("OLD-NEW-NEW-OLD (DX)"),
+              (Names{"2023 AP R", "2024 AP R", "2024 LAT R", "2022 LAT R"}));
 }
 
 TEST(BuiltInProtocolsForStudies, ShowAnEarlierStudyBesideBothOfToday) {
