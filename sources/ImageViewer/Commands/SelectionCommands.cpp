@@ -15,6 +15,7 @@
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
+#include "Platform/Windows/WeakPointer.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 #include "StudyDataModel/Workflows/ImageChanges.h"
 
@@ -97,22 +98,25 @@ void SelectionCommands::OnMarkDiagnosed() {
             "No study has been marked as diagnosed: this viewport is empty. Click an image of the study first.");
     DMFrameView& marked = *found;
     const bool wasDiagnosed = IsDiagnosed(*marked.GetCurrentImage());
+    const platform::WeakPointer<DMDicomTreeElement> asked(marked.GetCurrentImage()->GetAncestor(level::Study));
     ImageChanges changes;
     const bool isWanted = wasDiagnosed ? WithdrawsDiagnosed(marked)
                                        : IsStudyMeant(marked, text::MarkPriorDiagnosed) && IsStudyRead(marked) &&
                                              IsStudyUnchanged(marked, changes);
-    if (!isWanted)
+    DMDicomTreeElement* const study = asked.Get();
+    const bool isDiagnosed = wasDiagnosed != isWanted;
+    if (!study || !(isWanted || isDiagnosed))
         return;
-    DMDicomTreeElement& study = *marked.GetCurrentImage()->GetAncestor(level::Study);
-    marked.GetLumedraDocument().MarkDiagnosed(study, !wasDiagnosed, changes.added);
+    if (isWanted)
+        view.GetLumedraDocument().MarkDiagnosed(*study, isDiagnosed, changes.added);
     const auto isUnread = [this](const DMDicomTreeElement& other) {
         const auto& writer = view.GetLumedraDocument().GetOperations().GetAttributeWriter();
         return other.GetAttributeValue(tag::Diagnosed) != "Y" && !writer.IsStoring(other, tag::Diagnosed);
     };
     auto& unread = changes.otherStudies;
-    if (!wasDiagnosed)
-        std::ranges::move(DescribeOtherStudiesOfSameDay(study, isUnread), std::back_inserter(unread));
-    TellUnreadStudies(study, unread);
+    if (isDiagnosed) // by a colleague, too, who has not read all of that day
+        std::ranges::move(DescribeOtherStudiesOfSameDay(*study, isUnread), std::back_inserter(unread));
+    TellUnreadStudies(*study, unread);
 }
 
 // In each window, as the next one may be marked in another. It is still there when the user has gone on to the next

@@ -326,6 +326,12 @@ TEST(SelectionCommands, WhoMarksOneOfTodaysStudiesIsToldOfTheOthersUntilTheyAreM
     EXPECT_TRUE(
         test::ProcessEventsUntil([&] { return station.document.GetOperations().GetAttributeWriter().IsIdle(); }));
 
+    station.GetView(1).GetCurrentImage()->GetAncestor(level::Study)->SetAttributeValue(tag::Diagnosed, "N");
+    {
+        const test::ScriptedMessageBoxes withdrawal{platform::IDNO};
+        EXPECT_THAT(mark(0), testing::EndsWith("25-12-2024 02:00")) << "a colleague may have marked only that one";
+    }
+
     station.window->ShowUnreadStudies("not marked");
     station.window->ShowEmptyView();
     EXPECT_EQ(getNote(), "not marked") << "can still be read over the next patient's images";
