@@ -235,7 +235,6 @@ void DMTemplateSelectionView::FollowSelectedTemplate() {
         ShowTemplate(selected);
 }
 
-// Cup and stem may be of two devices, and the lists have the sizes of one.
 void DMTemplateSelectionView::ShowTemplate(const DMOrthoTemplateAnnotation* selected) {
     const DMOrthoProsthesisAnnotation* const prosthesis = selected ? &selected->GetProsthesis() : nullptr;
     const auto chosen = selected ? selected->GetTemplateData().GetId() : DMOrthoTemplateDataId();
@@ -253,8 +252,22 @@ void DMTemplateSelectionView::ShowTemplate(const DMOrthoTemplateAnnotation* sele
     devices.setCurrentIndex(std::max(0, devices.findText(QString::fromStdString(chosen.deviceName))));
     ShowSizes();
     for (std::size_t component = 0; component < componentCount; ++component) {
+        if (!ids[component].IsEmpty() && ids[component].deviceName != chosen.deviceName)
+            ShowSizeOfOtherDevice(component, ids[component]);
         const auto place = std::ranges::find(templates[component], ids[component], &DMOrthoTemplateData::GetId);
         auto& list = *Control<QTreeWidget>(componentLists[component]);
         list.setCurrentItem(list.topLevelItem(static_cast<int>(place - templates[component].begin())));
     }
+}
+
+// Cup and stem may be of two devices. Nobody should change that of the one by choosing a size of the other's.
+void DMTemplateSelectionView::ShowSizeOfOtherDevice(std::size_t component, const DMOrthoTemplateDataId& placed) {
+    DMOrthoTemplateFinder finder;
+    finder.deviceName = placed.deviceName;
+    templates[component] = FindTemplates(finder);
+    std::erase_if(templates[component], [&](const auto* data) { return data->GetId() != placed; });
+    auto& list = *Control<QTreeWidget>(componentLists[component]);
+    list.clear();
+    for (const DMOrthoTemplateData* const data : templates[component])
+        new QTreeWidgetItem(&list, {QString::fromStdString(placed.deviceName + " " + data->GetDisplayName())});
 }

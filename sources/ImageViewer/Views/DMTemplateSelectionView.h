@@ -29,8 +29,9 @@ private:
     DMFrameView* GetActiveFrameView() const; // null when the active view shows no images
     void FollowSelectedTemplate();
     void ShowTemplate(const DMOrthoTemplateAnnotation* selected); // null: nothing is chosen
-    void ShowDeviceNames();                                       // of the chosen type; none of them is chosen then
-    void ShowSizes();                                             // when all else is chosen
+    void ShowSizeOfOtherDevice(std::size_t component, const DMOrthoTemplateDataId& placed);
+    void ShowDeviceNames(); // of the chosen type; none of them is chosen then
+    void ShowSizes();       // when all else is chosen
     void PlaceTemplate(std::size_t component, int row);
     DMFrameView* FindViewFor(OrthoImageOrientation orientation) const; // null: no image is shown
 

@@ -114,6 +114,7 @@ TEST_F(DMTemplateSelectionViewTest, ACupIsShownWithItsOwnDeviceBesideAStemOfAnot
     Choose(6520, "Other");
     ClickOn(6606, 0);
     EXPECT_EQ(view->Control<QComboBox>(6520)->currentText(), "Other");
+    EXPECT_THAT(GetSizes(6604), ElementsAre("*Brand 52"));
 
     DMFrameView& viewport = station.GetView();
     const RECT cup = viewport.GetSelectedProsthesis()->GetComponent(0)->GetBoundingRect();
