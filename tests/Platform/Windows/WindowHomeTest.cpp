@@ -3,7 +3,6 @@
 #include "Platform/Drawing/Drawing.h"
 #include "Platform/Windows/Monitors.h"
 
-#include <QTest>
 #include <QWidget>
 
 #include <gtest/gtest.h>
@@ -44,7 +43,7 @@ TEST_F(WindowHomeTest, AWindowReturnsToItsMonitorWhenThatIsBack) {
 
 TEST_F(WindowHomeTest, AWindowThatTheUserHasMovedMeanwhileStaysThere) {
     Connect(1);
-    QTest::qWait(3500); // until the desktop has put it there
+    home.Get(); // which does not wait until the desktop has put it there
     const QRect chosen(50, 60, 500, 400);
     window.showNormal();
     window.setGeometry(chosen);
