@@ -3,6 +3,7 @@
 #include "Platform/Dialogs/IgnoreHeldKeys.h"
 #include "WorklistViewer/QualityControl/DMQCActionDelete.h"
 #include "WorklistViewer/QualityControl/DescribeImages.h"
+#include "WorklistViewer/QualityControl/DescribeReading.h"
 #include "WorklistViewer/QualityControl/ElementTable.h"
 
 #include <QLabel>
@@ -16,6 +17,7 @@ DMConfirmDeleteDialog::DMConfirmDeleteDialog(DMQCActionDelete& action, QWidget* 
     table->setSelectionMode(QAbstractItemView::NoSelection);
     table->SetElements(images);
     const std::string consequence = DescribeImages(images) + " will be deleted from " +
-                                    action.GetArchiveLocation().GetName() + " and cannot be brought back:";
+                                    action.GetArchiveLocation().GetName() + " and cannot be brought back." +
+                                    DescribeReading(action);
     SetContent(Column({New<QLabel>(20600, action.GetHint() + "\n\n" + consequence), table}));
 }

@@ -11,6 +11,7 @@
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 #include "WorklistViewer/QualityControl/DescribeImages.h"
+#include "WorklistViewer/QualityControl/DescribeReading.h"
 
 #include <QGridLayout>
 #include <QLabel>
@@ -80,39 +81,16 @@ std::string DescribeExtent(const DMQCActionEdit& action) {
            (action.AreSourcesArchived() ? "" : DescribeStudiesLeftOnDisc(*images.front()->GetAncestor(level::Patient)));
 }
 
-// Somebody may have read it since it was listed.
-bool IsDiagnosed(const DMQCActionEdit& action) {
-    const auto isMarked = [](const auto& element) { return GetStoredValue(*element, tag::Diagnosed) == "Y"; };
-    const auto key = action.ChangesPatient() ? tag::PatientID : tag::StudyInstanceUID;
-    std::set<std::string> values;
-    for (const auto* const image : action.GetSources())
-        values.insert(GetStoredValue(*image, key));
-    try {
-        return std::ranges::any_of(values, [&](const std::string& value) {
-            DMDicomTreeElement studies(level::WorkList);
-            DMQCActionEdit::FlatQueryAndWait(studies, {key, tag::Diagnosed}, action.GetArchiveLocation(),
-                                             DMSearchFilter("", {DMDicomAttribute(key, value)}, false));
-            return std::ranges::any_of(studies.GetChildren(), [&](const auto& study) {
-                return isMarked(study) && GetStoredValue(*study, key) == value; // some search by the beginning
-            });
-        });
-    } catch (const DMException& exception) {
-        LogException(LogLevel::Warn, exception);
-        return std::ranges::any_of(action.GetSources(), isMarked);
-    }
-}
-
 // The report has gone to the former person, and nobody looks for one that is missing. Or it names the wrong side.
-std::string DescribeReading(const DMQCActionEdit& action) {
+std::string DescribeFormerReading(const DMQCActionEdit& action) {
     const auto isCorrected = [&](int level) {
         return std::ranges::any_of(GetCorrectableTags(level, ""), [&](auto tag) { return action.IsModified(tag); });
     };
     const bool changesReading = std::ranges::any_of(std::array{level::Study, level::Series, level::Image}, isCorrected);
-    if (!(action.IsForAnotherPerson() || changesReading) || !IsDiagnosed(action))
+    if (!action.IsForAnotherPerson() && !changesReading)
         return "";
-    return std::string("\nIt has been marked as diagnosed ") +
-           (action.IsForAnotherPerson() ? "under the former name" : "as it was") +
-           ", and may be in no list of unread studies: tell whoever has read it.";
+    return DescribeReading(action, action.ChangesPatient() ? tag::PatientID : tag::StudyInstanceUID,
+                           action.IsForAnotherPerson() ? "under the former name" : "as it was");
 }
 
 } // namespace
@@ -142,7 +120,7 @@ DMConfirmationDialog::DMConfirmationDialog(DMQCActionEdit& action, QWidget* pare
                        Group("QC command to be executed:", command)}),
                {{writeButton, "&Write Data"}, {backButton, "<<   &Back"}, {platform::IDCANCEL, "&Cancel"}});
     platform::SetControlText(*command, action.GetHint() + "\n" + DescribeExtent(action) + targetStudy +
-                                           DescribeReading(action) +
+                                           DescribeFormerReading(action) +
                                            "\nArchive: " + action.GetArchiveLocation().GetName());
 
     Enable({writeButton}, action.IsValid());

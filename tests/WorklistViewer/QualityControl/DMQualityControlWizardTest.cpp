@@ -111,7 +111,7 @@ TEST_F(DMQualityControlWizardTest, AMisspeltNameIsSeenOldAndNewBeforeItIsCorrect
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientName}), ElementsAre("Berg^Bo", "Hansen^Anne", "Hansen^Anne"));
 }
 
-TEST_F(DMQualityControlWizardTest, WhoeverHasReadAStudyForAnotherPersonOrWithOtherSidesIsToBeTold) {
+TEST_F(DMQualityControlWizardTest, WhoHasReadAStudyIsToBeToldOfWhatIsCorrectedOrDeletedInIt) {
     DMImage& image = *GetImages("B1")[0];
     DMDicomTreeElement& study = *image.GetAncestor(level::Study);
     document.MarkDiagnosed(study, true);
@@ -133,6 +133,8 @@ TEST_F(DMQualityControlWizardTest, WhoeverHasReadAStudyForAnotherPersonOrWithOth
     Run(sides, {Enter(newPatientOrientation, "R\\F", nextButton), expect(formerReading)});
     DMQCActionEditExpert description("", location, image, level::Study);
     Run(description, {Enter(newStudyDescription, "Left knee", nextButton), expect(formerReading)});
+    DMQCActionDelete deletion("", location, DMQCAction::Images{&image});
+    Run(deletion, {expect(formerReading)});
 }
 
 TEST_F(DMQualityControlWizardTest, ANameThatIsCorrectedInAStudyChangesInAllAndThatIsSaid) {
