@@ -98,6 +98,10 @@ std::string DescribeFormerReading(const DMQCActionEdit& action) {
 DMConfirmationDialog::DMConfirmationDialog(DMQCActionEdit& action, QWidget* parent)
     : DMItemDialog("Check the modifications and write them to the database.", action, parent) {
     AddConsequences();
+    // Until now only the first image had to be known.
+    const auto isOfImages = [&](const Item& item) { return item.level == level::Image && action.IsModified(item.tag); };
+    if (std::ranges::any_of(items, isOfImages))
+        action.LoadValues(action.GetSources());
     for (Item& item : items)
         if (!action.IsModified(item.tag))
             item.newValue = DescribeOriginal(item.tag);
@@ -115,12 +119,12 @@ DMConfirmationDialog::DMConfirmationDialog(DMQCActionEdit& action, QWidget* pare
     auto* const command = New<QPlainTextEdit>(commandText);
     command->setReadOnly(true);
     command->setTabChangesFocus(true);
-    command->setFixedHeight(7 * command->fontMetrics().lineSpacing());
+    command->setFixedHeight(8 * command->fontMetrics().lineSpacing());
     SetContent(Column({Group("The attributes (modified attributes are displayed in bold font):", MakeScrollable(grid)),
                        Group("QC command to be executed:", command)}),
                {{writeButton, "&Write Data"}, {backButton, "<<   &Back"}, {platform::IDCANCEL, "&Cancel"}});
-    platform::SetControlText(*command, action.GetHint() + "\n" + DescribeExtent(action) + targetStudy +
-                                           DescribeFormerReading(action) +
+    platform::SetControlText(*command, action.GetHint() + "\n" + DescribeExtent(action) + DescribeLostDifferences() +
+                                           targetStudy + DescribeFormerReading(action) +
                                            "\nArchive: " + action.GetArchiveLocation().GetName());
 
     Enable({writeButton}, action.IsValid());
@@ -187,15 +191,30 @@ void DMConfirmationDialog::AddRow(std::size_t index, QGridLayout& grid) {
     }
 }
 
-// Single images need not have the same value.
-std::string DMConfirmationDialog::DescribeOriginal(std::uint32_t tag) const {
+std::set<std::string> DMConfirmationDialog::GetOriginals(std::uint32_t tag) const {
     if (action.GetLevel() > level::Image)
-        return DescribeValue(action.GetFirstSource(), tag);
+        return {DescribeValue(action.GetFirstSource(), tag)};
     std::set<std::string> values;
     for (const DMImage* const image : action.GetSources())
         values.insert(DescribeValue(*image, tag));
+    return values;
+}
+
+std::string DMConfirmationDialog::DescribeOriginal(std::uint32_t tag) const {
     std::string text;
-    for (const std::string& value : values)
+    for (const std::string& value : GetOriginals(tag))
         text += (text.empty() ? "" : ", ") + value;
     return text;
+}
+
+// Whoever corrects one of several views has seen only the values of the first, and may not know of the others.
+std::string DMConfirmationDialog::DescribeLostDifferences() const {
+    std::string names;
+    for (const Item& item : items)
+        if (action.IsModified(item.tag) && GetOriginals(item.tag).size() > 1)
+            names += (names.empty() ? "" : ", ") + item.name;
+    return names.empty()
+               ? ""
+               : "\nThe images differ in " + names +
+                     ", and all of them get the new value. To change a single one, select it in the PSSI View.";
 }

@@ -2,6 +2,8 @@
 
 #include "WorklistViewer/QualityControl/DMItemDialog.h"
 
+#include <set>
+
 class QGridLayout;
 
 // Shows what an edit is going to change in the archive, before anything is sent.
@@ -14,5 +16,7 @@ private:
     std::string TakeOverTargetStudy(); // answers what it has already
     bool Changes(const Item& item) const;
     void AddRow(std::size_t index, QGridLayout& grid);
+    std::set<std::string> GetOriginals(std::uint32_t tag) const; // single images need not have the same value
     std::string DescribeOriginal(std::uint32_t tag) const;
+    std::string DescribeLostDifferences() const;
 };

@@ -156,27 +156,30 @@ DMQCAction::Images DMQCActionEdit::PrepareImageList() {
     }
     auto images = DMQCAction::PrepareImageList();
     ListImages();
-    LoadUnknownValues();
+    const auto isTold = [](const DMDicomTag* definition) { return definition->queryUsage == 0; };
+    if (!std::ranges::all_of(editableAttributes, isTold))
+        LoadValues({&GetFirstSource()});
     return images;
 }
 
-// The answers of an archive do not have all that can be edited. The user is to see what there is.
-void DMQCActionEdit::LoadUnknownValues() {
-    DMImage& image = GetFirstSource();
-    const auto isTold = [](const DMDicomTag* definition) { return definition->queryUsage == 0; };
-    if (image.IsLoaded() || std::ranges::all_of(editableAttributes, isTold))
+void DMQCActionEdit::LoadValues(Images images) {
+    std::erase_if(images, [](const DMImage* image) { return image->IsLoaded(); });
+    if (images.empty())
         return;
     DMArchiveLocation archive(GetArchiveLocation());
     const DMPACSProfile profile("", &archive, nullptr, nullptr, DMSelectionFilter(SelectionType::Element), false, true,
                                 false);
     try {
-        WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.LoadImages({&image}, profile); });
-        image.ValidateDataset();
+        WaitForArchive([&](DMLumedraWorkflow& workflow) {
+            workflow.LoadImages({images.begin(), images.end()}, profile);
+        });
     } catch (const DMException& exception) {
         if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
             throw;
         LogException(LogLevel::Warn, exception); // they can be corrected all the same
     }
+    for (DMImage* const image : images)
+        image->ValidateDataset();
 }
 
 bool DMQCActionEdit::IsValid() const {

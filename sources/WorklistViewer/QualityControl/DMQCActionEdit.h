@@ -20,6 +20,9 @@ public:
     DMQCActionEdit(const std::string& description, const DMArchiveLocation& location, const Images& images);
 
     Images PrepareImageList() override;
+    // The answers of an archive do not have all that can be edited, the images do. The user is to see what there is.
+    // Throws when he does not wait.
+    void LoadValues(Images images);
 
     bool IsValid() const override;
     bool IsAboutListedImages() const override { return MovesImages() || GetLevel() < level::Study; }
@@ -81,7 +84,6 @@ protected:
 
 private:
     void ListImages();
-    void LoadUnknownValues();
     void ReadSource();
     bool IsKnown(const DMDicomAttribute& value) const;
     bool HasWildcard(const DMDicomAttribute& value) const;

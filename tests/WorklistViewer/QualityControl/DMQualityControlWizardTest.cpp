@@ -137,6 +137,22 @@ TEST_F(DMQualityControlWizardTest, WhoHasReadAStudyIsToBeToldOfWhatIsCorrectedOr
     Run(deletion, {expect(formerReading)});
 }
 
+TEST_F(DMQualityControlWizardTest, WhoCorrectsSeveralViewsHearsThatTheyLoseWhatTellsThemApart) {
+    const auto warning = HasSubstr("The images differ in PatientOrientation");
+    const auto correct = [&](const Images& views, const std::string& originals, const auto& expected) {
+        DMQCActionEditExpert edit("", location, views);
+        const auto check = [&](Dialog& dialog) {
+            EXPECT_EQ(GetControlText(*dialog.Control(firstOriginal)), originals);
+            EXPECT_THAT(GetControlText(*dialog.Control(commandText)), expected);
+            Click(platform::IDCANCEL)(dialog);
+        };
+        Run(edit, {Enter(newPatientOrientation, "R\\F", nextButton), check});
+    };
+    const auto views = GetImages("B1");
+    correct(views, "L\\F, P\\F", warning);
+    correct({views[0]}, "L\\F", testing::Not(warning));
+}
+
 TEST_F(DMQualityControlWizardTest, ANameThatIsCorrectedInAStudyChangesInAllAndThatIsSaid) {
     DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Study);
     const auto check = [](Dialog& dialog) {
