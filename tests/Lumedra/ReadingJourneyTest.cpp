@@ -285,8 +285,13 @@ TEST_F(ReadingJourney, SidesThatAreCorrectedMeanwhileAreShownBeforeTheStudyIsDia
             Execute(command::MarkDiagnosed);
             EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("PatientOrientation: L\\F, now R\\F")));
         }
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsIdle(); }));
-        WaitForImages();
+        {
+            const AgreeingUser reader; // who may be told once more
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsIdle(); }));
+            WaitForImages();
+            EXPECT_TRUE(
+                test::ProcessEventsUntil([&] { return program.GetDocument().GetOperations().GetRunning().empty(); }));
+        }
         EXPECT_EQ(GetValue(0, tag::PatientOrientation), "R\\F");
         EXPECT_FALSE(IsDiagnosed());
 
