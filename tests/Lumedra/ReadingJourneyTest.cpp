@@ -25,6 +25,7 @@
 #include "Support/Waiting.h"
 #include "WorklistViewer/Lists/DMCommentsListView.h"
 #include "WorklistViewer/QualityControl/AskArchive.h"
+#include "WorklistViewer/QualityControl/DMQCActionDelete.h"
 #include "WorklistViewer/QualityControl/DMQCActionMove.h"
 #include "WorklistViewer/QualityControl/DialogSteps.h"
 #include "WorklistViewer/QualityControl/LogIn.h"
@@ -1138,7 +1139,8 @@ TEST_F(ReadingJourney, APriorStudyThatIsMovedToAnotherPatientIsNotComparedWithTh
         EXPECT_THAT(mark({platform::IDNO}), ElementsAre(HasSubstr("Now: Hanson, Anna (A1)")));
 
         Correct(DMQCActionMove("", master, priorImage, level::Study, false), "C1", "Kim^Minji");
-        const auto isPrior = HasSubstr("Hansen, Anna (A1), study of 11-03-2023");
+        const auto isPrior =
+            AllOf(HasSubstr("Hansen, Anna (A1), study of 11-03-2023"), HasSubstr(": now Kim, Minji (C1)"));
         EXPECT_THAT(view({platform::IDOK}), ElementsAre(isPrior));
         EXPECT_THAT(mark({platform::IDNO}), ElementsAre(isPrior));
         EXPECT_FALSE(IsDiagnosed());
@@ -1148,7 +1150,29 @@ TEST_F(ReadingJourney, APriorStudyThatIsMovedToAnotherPatientIsNotComparedWithTh
     });
 }
 
-TEST_F(ReadingJourney, WhenOneOfTwoOpenStudiesIsMovedToAnotherPatientTheOtherStaysToBeRead) {
+TEST_F(ReadingJourney, WhoHasReadAStudyThatIsMovedToAnotherPatientLearnsWhoseItIs) {
+    test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64})},
+                                                             test::SandboxFolder() / "swapped")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ClickProfile(workList, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsSelectionKnown(); }));
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
+        LogIn(archive, master, "Expert=Y");
+        Correct(DMQCActionMove("", master, *GetView(0).GetCurrentImage(), level::Study, false), "C1", "Kim^Minji");
+        const test::ScriptedMessageBoxes told{platform::IDOK};
+        Execute(command::MarkDiagnosed);
+        EXPECT_THAT(told.Texts(), ElementsAre(HasSubstr("Then: Hansen, Anna (A1)\nNow: Kim, Minji (C1)")));
+        EXPECT_FALSE(IsDiagnosed());
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, WhenOneOfTwoOpenStudiesIsDeletedTheOtherStaysToBeRead) {
     const auto chest = [](int number) {
         return samples::CrThorax({.patient = anna, .number = number, .date = "20240311", .matrix = 64});
     };
@@ -1161,17 +1185,20 @@ TEST_F(ReadingJourney, WhenOneOfTwoOpenStudiesIsMovedToAnotherPatientTheOtherSta
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsSelectionKnown(); }));
         ClickHangingProtocol(workList, "1 X 1");
         WaitForImages();
-        const std::string moved = GetValue(0, tag::StudyInstanceUID);
+        const std::string deleted = GetValue(0, tag::StudyInstanceUID);
         const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
         LogIn(archive, master, "Expert=Y");
-        Correct(DMQCActionMove("", master, *GetView(0).GetCurrentImage(), level::Study, false), "C1", "Kim^Minji");
+        DMQCActionDelete deletion("", master, *GetView(0).GetCurrentImage(), level::Study);
+        deletion.PrepareImageList();
+        while (deletion.GetTransactionCount() > 0)
+            deletion.Execute();
         const test::ScriptedMessageBoxes told{platform::IDYES, platform::IDOK};
         Execute(command::MarkDiagnosed);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return told.Texts().size() == 2; }));
         WaitForImages();
         EXPECT_THAT(told.Texts(),
                     ElementsAre(HasSubstr("Images that are gone: 2"), HasSubstr("nothing under this name")));
-        EXPECT_THAT(GetValue(0, tag::StudyInstanceUID), AllOf(StartsWith("2.25"), Ne(moved)));
+        EXPECT_THAT(GetValue(0, tag::StudyInstanceUID), AllOf(StartsWith("2.25"), Ne(deleted)));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -126,6 +126,11 @@ bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes) {
     if (!asked.IsStillShown() || // else the studies may have gone with their list
         !ConfirmsStudiesBeside(study, changes, others, "Mark this study as diagnosed all the same?"))
         return false;
+    if (changes.patient && !changes.removed.empty()) {
+        platform::ShowMessageBox(DescribeNewPatient(*changes.patient) +
+                                 "It was not marked as diagnosed. Refresh the work list, and open it again.");
+        return false;
+    }
     if (changes.patient &&
         !ConfirmsNewPatient(*changes.patient, "Mark the study of " + changes.patient->present + " as diagnosed?"))
         return false;

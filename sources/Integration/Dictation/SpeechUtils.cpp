@@ -100,9 +100,10 @@ bool AreImagesStillThere(const DMDicomTreeElement& patient, DMLumedraDoc& docume
         for (const auto& study : studies)
             if (study.Get()) {
                 const auto changes = DMLumedraWorkflow::FindImageChanges(*study.Get(), profile, 5s);
-                gone += changes.removed.size();
                 if (changes.patient)
                     newPatient = changes.patient;
+                else
+                    gone += changes.removed.size();
             }
     } catch (const DMException& exception) { // he can dictate also while the archive is away
         LogException(LogLevel::Warn, exception);

@@ -34,7 +34,7 @@ void AddImages(const DMDicomTreeElement& element, Uids& images) {
 // Empty when all is as it was.
 std::string Describe(const ImageChanges& changes, const DMDicomTreeElement& study, const Uids& images) {
     if (changes.patient)
-        return "\n" + changes.patient->former + ": now " + changes.patient->present;
+        return "\n" + DescribeStudy(study) + ": now " + changes.patient->present;
     const auto gone = std::ranges::count_if(images, [&](const auto& uid) {
         return changes.removed.contains(uid) || changes.removedDocuments.contains(uid);
     });
@@ -43,10 +43,13 @@ std::string Describe(const ImageChanges& changes, const DMDicomTreeElement& stud
 
 } // namespace
 
+std::string DescribeNewPatient(const PatientChange& change) {
+    return "In the archive this study belongs to another patient than when you opened it.\n\nThen: " + change.former +
+           "\nNow: " + change.present + "\n\n";
+}
+
 bool ConfirmsNewPatient(const PatientChange& change, const std::string& question) {
-    return platform::ShowMessageBox({.text = "In the archive this study belongs to another patient than when you "
-                                             "opened it.\n\nThen: " +
-                                             change.former + "\nNow: " + change.present + "\n\n" + question,
+    return platform::ShowMessageBox({.text = DescribeNewPatient(change) + question,
                                      .buttons = platform::MessageBoxButtons::YesNo,
                                      .icon = platform::MessageBoxIcon::Question,
                                      .defaultIsNo = true}) == platform::IDYES;

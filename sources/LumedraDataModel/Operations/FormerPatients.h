@@ -11,6 +11,9 @@ class DMPACSProfile;
 
 // Quality control corrects and moves studies while others read them, and what is open still names the former patient.
 
+// Both, with an empty line for what the user can do
+std::string DescribeNewPatient(const PatientChange& change);
+
 // Shows both patients above the question.
 bool ConfirmsNewPatient(const PatientChange& change, const std::string& question);
 

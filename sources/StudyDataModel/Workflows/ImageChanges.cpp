@@ -181,6 +181,24 @@ public:
         return Ask("STUDY", wanted);
     }
 
+    // A study that is moved gets another UID. None is found when the archive cannot look for an image alone.
+    DMDicomCommand::Datasets AskForStudyOfImage(const std::string& image) const {
+        try {
+            for (const auto& found :
+                 Ask("IMAGE", {},
+                     {DMDicomAttribute(tag::StudyInstanceUID), DMDicomAttribute(tag::SOPInstanceUID, image)}))
+                if (const auto study = ReadAnswer(*found, tag::StudyInstanceUID).value_or("");
+                    !study.empty() && ReadAnswer(*found, tag::SOPInstanceUID) == image)
+                    return Ask("STUDY", {tag::PatientID, tag::PatientName},
+                               {DMDicomAttribute(tag::StudyInstanceUID, study)});
+        } catch (const DMException& exception) {
+            if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
+                throw;
+            LogException(LogLevel::Warn, exception);
+        }
+        return {};
+    }
+
     struct Images {
         Uids all;
         Uids examinationRecords; // among them
@@ -305,6 +323,10 @@ ImageChanges FindChangesOfStudy(const KnownStudy& known, const QueryCriteria& se
     });
     auto changes = Compare(known.series, presentSeries, present);
     changes.patient = newPatient;
+    if (presentStudies.empty() && !changes.removed.empty()) {
+        const auto moved = present.AskForStudyOfImage(*changes.removed.begin());
+        changes.patient = FindNewPatient(known.patient, moved, moved);
+    }
     for (const auto& study : presentStudies)
         if (!IsOfAnyOf(*study, known.otherPatients))
             changes.corrections.merge(present.FindCorrections(*study, known.uid));

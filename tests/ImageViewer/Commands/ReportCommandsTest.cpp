@@ -160,7 +160,7 @@ TEST_F(ReportCommandsTest, TheFormOfAFormerPatientIsNotPrinted) {
     const test::ScriptedDialogs user({[](Dialog& dialog) {
         const test::ScriptedMessageBoxes refusal{platform::IDOK};
         Click(dialog, 5752);
-        EXPECT_THAT(refusal.Texts(), testing::ElementsAre(HasSubstr("(FORMER): now ")));
+        EXPECT_THAT(refusal.Texts(), testing::ElementsAre(testing::AllOf(HasSubstr("(FORMER)"), HasSubstr(": now "))));
         Click(dialog, platform::IDCANCEL);
     }});
     EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyTechniciansReport, 0, {}));

@@ -187,7 +187,8 @@ TEST_F(ViewerPrograms, GetNothingUnderTheNameOfAFormerPatient) {
         Start3DViewing();
     }
     EXPECT_TRUE(station.window->OnCmdMsg(command::Review));
-    EXPECT_THAT(refusals.Texts(), AllOf(SizeIs(4), Each(HasSubstr("Sample, Sophie (FORMER): now Sample, Sophie ("))));
+    EXPECT_THAT(refusals.Texts(), AllOf(SizeIs(4), Each(AllOf(HasSubstr("Sample, Sophie (FORMER)"),
+                                                              HasSubstr(": now Sample, Sophie (")))));
 }
 
 class Receiver : public ViewerPrograms {

@@ -260,8 +260,8 @@ TEST_F(PrintTest, NoPictureLeavesUnderTheNameOfAFormerPatient) {
     };
     auto& patient = *image.GetAncestor(level::Patient);
     patient.SetAttributeValue(tag::PatientID, "FORMER");
-    EXPECT_THAT(exportPicture({platform::IDOK}),
-                ElementsAre(HasSubstr("Sample, Sophie (FORMER): now Sample, Sophie (SAMPLE-00)")));
+    EXPECT_THAT(exportPicture({platform::IDOK}), ElementsAre(AllOf(HasSubstr("Sample, Sophie (FORMER)"),
+                                                                   HasSubstr(": now Sample, Sophie (SAMPLE-00)"))));
     EXPECT_THAT(GetFiles(), IsEmpty());
     patient.SetAttributeValue(tag::PatientID, "SAMPLE-00");
     EXPECT_THAT(exportPicture({}), IsEmpty());

@@ -73,6 +73,11 @@ TEST_F(ImageChangesTest, IncludeANewPatient) {
     study->GetParent()->SetAttributeValue(tag::PatientID, "4711");
     archive.Order("fault find status 0xA900 times 1");
     EXPECT_EQ(find(), "Doe, John (4711) is " + present);
+
+    study->SetAttributeValue(tag::StudyInstanceUID, "1.2.3");
+    EXPECT_EQ(find(), "Doe, John (4711) is " + present) << "also when the study has got another UID with him";
+    archive.Order("fault find status 0xA900 after 2 times 1");
+    EXPECT_EQ(find(), "the same") << "as far as known: many archives look for images in one study only";
 }
 
 TEST_F(ImageChangesTest, NameStudiesOfThePatientThatHaveComeOnTheSameDay) {

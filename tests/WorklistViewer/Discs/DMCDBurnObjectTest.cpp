@@ -28,6 +28,7 @@ using platform::IDNO;
 using platform::IDOK;
 using platform::IDYES;
 using testing::_;
+using testing::AllOf;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -154,7 +155,8 @@ TEST_F(DMCDBurnObjectTest, OpenImagesAreNotGivenToAFormerPatient) {
     DMQCActionEditExpert correction("Edit", location, *GetImages("B1").front(), level::Patient);
     correction.SetModifiedAttributes(Edit(correction, {{tag::PatientID, "C1"}, {tag::PatientName, "Kim^Minji"}}));
     ASSERT_EQ(CarryOut(correction), 0);
-    EXPECT_THAT(Copy("B1", {IDOK}), ElementsAre(HasSubstr("Berg, Bo (B1): now Kim, Minji (C1)")));
+    EXPECT_THAT(Copy("B1", {IDOK}),
+                ElementsAre(AllOf(HasSubstr("Berg, Bo (B1), study of "), HasSubstr(": now Kim, Minji (C1)"))));
 
     EXPECT_THAT(Copy("A1", {IDNO, IDCANCEL}), ElementsAre(viewer, more));
     DiscSession(DiscSession::FindAll().at(0)).Remove();
@@ -193,7 +195,8 @@ TEST_F(DMCDBurnObjectTest, ADiscThatHasWaitedGoesToNoFormerPatientUnasked) {
     DMQCActionEditExpert correction("Edit", location, *GetImages("B1").front(), level::Patient);
     correction.SetModifiedAttributes(Edit(correction, {{tag::PatientID, "C1"}, {tag::PatientName, "Kim^Minji"}}));
     ASSERT_EQ(CarryOut(correction), 0);
-    const auto question = AllOf(HasSubstr("Berg, Bo (B1): now Kim, Minji (C1)\n"), HasSubstr("all the same?"));
+    const auto question =
+        AllOf(HasSubstr("Berg, Bo (B1), study of "), HasSubstr(": now Kim, Minji (C1)\n"), HasSubstr("all the same?"));
     const auto offer = StartsWith("A CD with 2 images of Berg, Bo");
     EXPECT_THAT(Copy("A1", {IDYES, IDNO, IDYES, IDNO, IDYES, IDNO, IDNO, IDOK}),
                 ElementsAre(HasSubstr("go on the same CD?"), question, offer, question, offer, viewer, more, written));
