@@ -166,13 +166,21 @@ MammographyView GetViewOfLimb(const Choice& choice) {
                : MammographyView();
 }
 
-// "R KNEE"; empty when the side is not told
-std::string GetLimb(const Choice& choice) {
+struct Limb {
+    std::string side; // empty when it is not told
+    std::string bodyPart;
+
+    bool IsSameAs(const Limb& other) const { // not every device tells the part
+        return side == other.side && (bodyPart == other.bodyPart || bodyPart.empty() || other.bodyPart.empty());
+    }
+};
+
+Limb GetLimb(const Choice& choice) {
     const std::string side = GetViewOfLimb(choice).side;
     if (side.empty())
         return {};
-    return side + " " +
-           choice.radiograph->GetImage()->GetAttributeValue(tag::BodyPartExamined, Relatives::All).value_or("");
+    const auto bodyPart = choice.radiograph->GetImage()->GetAttributeValue(tag::BodyPartExamined, Relatives::All);
+    return bodyPart == "CHEST" ? Limb() : Limb{side, bodyPart.value_or("")}; // a chest tells how it was turned
 }
 
 class Dealer {
@@ -188,8 +196,8 @@ public:
         for (auto* const set : displaySets)
             if (IsToBeRead(*set))
                 for (const Choice& choice : CollectChoices({set}, ViewPort()))
-                    limbsToRead.insert(GetLimb(choice));
-        limbsToRead.erase("");
+                    if (const Limb limb = GetLimb(choice); !limb.side.empty())
+                        limbsToRead.push_back(limb);
     }
 
     Deal DealAll();
@@ -203,11 +211,14 @@ private:
     Choices GetChoices(const DisplaySets& sets, const ViewPort& viewPort) const;
     Choices FindEarlierOfSameLimb(const ViewPort& viewPort) const;
     bool IsOfOtherLimb(const Choice& choice) const {
-        const std::string limb = GetLimb(choice);
-        return !limb.empty() && !limbsToRead.empty() && !limbsToRead.contains(limb);
+        return !limbsToRead.empty() && !GetLimb(choice).side.empty() && !IsOfLimbToRead(choice);
+    }
+    bool IsOfLimbToRead(const Choice& choice) const {
+        return std::ranges::any_of(limbsToRead,
+                                   [limb = GetLimb(choice)](const Limb& each) { return each.IsSameAs(limb); });
     }
     bool IsEarlierOfSameLimb(const Choice& choice) const {
-        return limbsToRead.contains(GetLimb(choice)) && !IsToBeRead(*choice.images.displaySet);
+        return IsOfLimbToRead(choice) && !IsToBeRead(*choice.images.displaySet);
     }
     enum class MammogramOrder { StandardViewsFirst, NewestStudyFirst };
     void PutMainImagesFirst(Choices& choices, MammogramOrder order = MammogramOrder::StandardViewsFirst) const;
@@ -241,7 +252,7 @@ private:
     DisplaySets displaySets;
     StandardMammograms mammograms;
     std::set<const DMDicomTreeElement*> studiesToRead; // those of the newest day
-    std::set<std::string> limbsToRead;                 // as far as their radiographs tell the side
+    std::vector<Limb> limbsToRead;                     // as far as their radiographs tell the side
     std::vector<Share> shares;
     bool isAnyFound = false; // of what the viewports ask for
 };
