@@ -9,6 +9,7 @@
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/DiskNote.h"
 #include "LumedraDataModel/Operations/FormerPatients.h"
+#include "LumedraDataModel/Operations/OwnedStudy.h"
 #include "LumedraDataModel/Operations/WithOpenArchive.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
@@ -59,6 +60,12 @@ Answers AskForImageAndStudy(const ImageDocument& imageDocument, const DMArchiveL
     return answers;
 }
 
+std::string DescribeOwner(const ImageDocument& imageDocument, const DMArchiveLocation& location) {
+    const auto& keys = imageDocument.GetImageKeys();
+    const auto getUid = [&](std::uint32_t tag) { return keys.FindAttribute(tag)->GetValue(); };
+    return DescribeOwners({{getUid(tag::SOPInstanceUID), getUid(tag::StudyInstanceUID)}}, location, 20s);
+}
+
 // By another reader: what the user himself has entered may still be on its way.
 bool IsCalibratedAnew(const DMDataset& image, const ImageDocument& imageDocument, DMLumedraDoc& document) {
     const std::string present = image.FindValue(tag::PixPm).value_or("");
@@ -105,11 +112,14 @@ bool IsSamePatient(const DMDataset& study, const ImageDocument& imageDocument) {
 // False when the user does not want that, or has to measure again.
 bool FollowOthers(ImageDocument& imageDocument, const DMArchiveLocation& location, DMLumedraDoc& document) {
     const auto [images, studies] = AskForImageAndStudy(imageDocument, location);
-    if (studies.empty())
-        throw DMException(
-            DMDicomErrorCode::OBJECT_NOT_FOUND,
-            "The archive does not have the image in this study any more. Quality control may have moved "
-            "it to another patient, or deleted it. Copy what you have written, and open the study again.");
+    if (studies.empty()) {
+        const std::string owner = DescribeOwner(imageDocument, location);
+        throw DMException(DMDicomErrorCode::OBJECT_NOT_FOUND,
+                          "The archive does not have the image in this study any more. " +
+                              (owner.empty() ? "Quality control may have moved it to another patient, or deleted it."
+                                             : "It is in a study of " + owner + " now.") +
+                              " Copy what you have written, and open the study again.");
+    }
     if (IsCalibratedAnew(*images.front(), imageDocument, document)) {
         platform::ShowMessageBox("Another reader has calibrated this image since you opened it, so the lengths in this "
                                  "report are wrong. Copy what you have written, and open the study again.");

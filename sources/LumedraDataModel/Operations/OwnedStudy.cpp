@@ -143,3 +143,19 @@ std::vector<std::string> DescribeOtherStudies(const StudiesOfImages& images, con
             lines.push_back(std::to_string(counts[study.uid]) + " of these images, too: " + study.patient.Describe());
     return lines;
 }
+
+std::string DescribeOwners(const StudiesOfImages& images, const DMArchiveLocation& archive,
+                           std::chrono::seconds longestSilence) {
+    std::set<StudyKey> keys;
+    for (const auto& [image, study] : FindStudiesOfImages(images, archive, longestSilence))
+        if (images.contains(image))
+            keys.emplace(tag::StudyInstanceUID, study);
+    std::set<std::string> owners;
+    if (!keys.empty())
+        for (const OwnedStudy& study : FindOwnedStudies(keys, archive, longestSilence))
+            owners.insert(study.patient.Describe());
+    std::string text;
+    for (const auto& owner : owners)
+        text += (text.empty() ? "" : "; ") + owner;
+    return text;
+}

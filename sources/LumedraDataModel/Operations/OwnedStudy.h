@@ -52,3 +52,7 @@ StudiesOfImages FindStudiesOfImages(const StudiesOfImages& images, const DMArchi
 // "4 of these images, too: Doe, John, ID 4711", a line for each other study in which the archive has some of them
 std::vector<std::string> DescribeOtherStudies(const StudiesOfImages& images, const StudiesOfImages& present,
                                               const DMArchiveLocation& archive, std::chrono::seconds longestSilence);
+
+// "Doe, John, ID 4711", or several: whose these images are in the archive. Empty when it cannot look for images alone.
+std::string DescribeOwners(const StudiesOfImages& images, const DMArchiveLocation& archive,
+                           std::chrono::seconds longestSilence);

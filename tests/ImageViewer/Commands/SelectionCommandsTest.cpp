@@ -79,12 +79,14 @@ protected:
     }
 
     void Add(const std::string& patientId = "SAMPLE-00", const std::string& name = "Sample^Sophie",
-             const std::string& characterSet = "ISO_IR 100") {
+             const std::string& characterSet = "ISO_IR 100", const std::string& otherStudy = "") {
         const std::string file = test::SandboxFolder() / "slice.dcm";
         const DMDataset slice(CtSlices(1).front()());
         slice.GetDcmDataset()->putAndInsertString(DCM_PatientID, patientId.c_str());
         slice.GetDcmDataset()->putAndInsertString(DCM_PatientName, name.c_str());
         slice.GetDcmDataset()->putAndInsertString(DCM_SpecificCharacterSet, characterSet.c_str());
+        if (!otherStudy.empty())
+            slice.GetDcmDataset()->putAndInsertString(DCM_StudyInstanceUID, otherStudy.c_str());
         slice.SaveToFile(file);
         test::ServerProcess store(
             {"storescu", "-R", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), file});
@@ -232,11 +234,13 @@ TEST_F(CommentOnSlice, MakesNoStudyAnewWhenTheImageHasGone) {
     Comment([&](platform::Dialog& dialog) {
         platform::SetControlText(*dialog.Control(textEdit), "Look here");
         PressOk(dialog);
+        Add("CORRECTED", "Roe^Jane", "ISO_IR 100", "1.2.3");
+        PressOk(dialog);
         EXPECT_EQ(platform::GetControlText(*dialog.Control(textEdit)), "Look here");
         const test::ScriptedMessageBoxes discards{platform::IDYES};
         dialog.Control<QAbstractButton>(platform::IDCANCEL)->click();
     });
-    EXPECT_THAT(failures, testing::ElementsAre(testing::HasSubstr("does not have the image in this study")));
+    EXPECT_THAT(failures, testing::ElementsAre(testing::HasSubstr("or deleted it"), testing::HasSubstr("Roe, Jane")));
     EXPECT_THAT(SeenComments(), testing::IsEmpty());
 }
 
