@@ -397,7 +397,8 @@ TEST_F(QualityControlJourneys, ADiscsStudyIsImportedUnderANewPatientID) {
         EXPECT_FALSE(GetCommandState(*window, command::ImportSelectedImages).enabled);
         LogInAgain();
         EXPECT_THAT(Order(command::ImportSelectedImages, import, {IDOK}),
-                    ElementsAre("2 of 4 images were in the archive already. The others are there now, too."));
+                    ElementsAre(AllOf(StartsWith("2 of 4 images were in the archive already, for Hansen, A."),
+                                      EndsWith(", ID A2. The others are there now, too."))));
         profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
     });
     EXPECT_THAT(imported(), ElementsAre("A2 Hansen^A.", "A2 Hansen^A.", "A2 Hansen^A.", "A2 Hansen^A."));

@@ -217,14 +217,16 @@ void DMModifyProgressDialog::TellOutcome() const {
     const int left = action.GetTransactionCount();
     const int failed = total - left - confirmed;
     const std::string totalText = std::to_string(total);
-    const bool isImport = dynamic_cast<const DMQCActionImport*>(&action) != nullptr;
-    if (isImport && left == 0 && failure.empty()) { // as after a first try that was cut off
-        platform::ShowMessageBox(std::to_string(failed) + " of " + totalText + " images were in the archive already." +
+    const auto* const importing = dynamic_cast<const DMQCActionImport*>(&action);
+    if (importing && left == 0 && failure.empty()) { // as after a first try that was cut off
+        const std::string owners = importing->DescribeOwnersOfPresentImages();
+        platform::ShowMessageBox(std::to_string(failed) + " of " + totalText + " images were in the archive already" +
+                                     (owners.empty() ? "." : ", for " + owners + ".") +
                                      (confirmed > 0 ? " The others are there now, too." : ""),
                                  MessageBoxIcon::Information);
         return;
     }
-    const int presentBefore = isImport && failure.empty() ? failed : 0;
+    const int presentBefore = importing && failure.empty() ? failed : 0;
     const std::string& reason = failure.empty() ? action.GetRefusal() : failure;
     std::string outcome = reason.empty() ? "" : reason + '\n';
     if (left > 0)
@@ -235,7 +237,7 @@ void DMModifyProgressDialog::TellOutcome() const {
         outcome += platform::FormatString(text::TransactionsFailed, {std::to_string(failed), totalText}) + '\n';
     outcome += "The archive has confirmed " + std::to_string(confirmed + presentBefore) + " of " + totalText +
                (HasSteps(action) ? " transactions." : " images.");
-    if (isImport)
+    if (importing)
         outcome += "\nTo complete it, import the same images again. None is stored twice.";
     platform::ShowMessageBox(outcome, failureIcon);
 }

@@ -6,6 +6,7 @@
 #include "DicomDataModel/DataSets/Person.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Searches/DMSearchFilter.h"
@@ -13,6 +14,8 @@
 #include "WorklistViewer/QualityControl/IsImageInArchive.h"
 
 #include <algorithm>
+
+using namespace std::chrono_literals;
 
 DMQCActionImport::DMQCActionImport(const std::string& description, const DMArchiveLocation& location,
                                    const Images& images)
@@ -150,6 +153,16 @@ bool DMQCActionImport::IsPatientAsBefore() const {
            (target.empty() || std::ranges::includes(FindTarget(), target)) && !HasImagesOfOthers(patientId);
 }
 
+// A disc may be older than a correction in the archive, and name the former patient.
+std::string DMQCActionImport::DescribeOwnersOfPresentImages() const {
+    try {
+        return DescribeOwners(presentImages, GetArchiveLocation(), 20s);
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Warn, exception);
+        return "";
+    }
+}
+
 void DMQCActionImport::RunTransaction() {
     if (target.empty())
         target = FindTarget();
@@ -165,6 +178,7 @@ void DMQCActionImport::RunTransaction() {
         keys.SetAttribute(*study);
     if (IsImageInArchive(keys, location)) {
         ++failedTransactionCount;
+        presentImages.emplace(uid, keys.FindAttribute(tag::StudyInstanceUID)->GetValue());
         AddToLog(text::ImageExistsAlready, {uid, location.GetName()});
         SetResult(0, DMLumedraWorkflow::storedImageResponse);
     } else {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "LumedraDataModel/Operations/OwnedStudy.h"
 #include "WorklistViewer/QualityControl/DMQCActionMove.h"
 
 #include <set>
@@ -21,6 +22,9 @@ public:
     // data, or has imported the same studies for another one.
     bool IsPatientAsBefore() const;
 
+    // Whose the images are that the archive held already. Empty when it does not tell.
+    std::string DescribeOwnersOfPresentImages() const;
+
 protected:
     void RemoveUnchangedAttributes() override;
     void RunTransaction() override;
@@ -40,4 +44,5 @@ private:
 
     Owners target; // before the import, or after the first image of a new patient
     std::vector<platform::WeakPointer<DMImage>> imagesLeft; // the last one first
+    StudiesOfImages presentImages;                          // before the import
 };

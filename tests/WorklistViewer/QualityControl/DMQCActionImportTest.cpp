@@ -78,6 +78,21 @@ TEST_F(DMQCActionImportTest, ImagesComeAsTheyAreUnlessTheArchiveHasThem) {
     EXPECT_FALSE(another.IsValid()); // the study would belong to two patients
 }
 
+TEST_F(DMQCActionImportTest, TellsWhoseImagesAreThatHaveGotAnotherStudySinceTheDiscWasWritten) {
+    const auto images = GetImages("A1");
+    DMQCActionImport first("", master, images), again("", master, images);
+    first.SetModifiedAttributes(Edit(first, {}));
+    EXPECT_EQ(CarryOut(first), 0);
+    DMQCActionMove move("", master, *images.front(), level::Study, false);
+    move.SetModifiedAttributes(Edit(move, toPatient));
+    EXPECT_EQ(CarryOut(move), 0);
+
+    again.SetModifiedAttributes(Edit(again, {{tag::AccessionNumber, "OTHER"}}));
+    EXPECT_EQ(CarryOut(again), 0);
+    EXPECT_EQ(again.GetFailedTransactionCount(), images.size());
+    EXPECT_THAT(again.DescribeOwnersOfPresentImages(), testing::AllOf(HasSubstr("Hansen, Änne"), HasSubstr("ID NEW")));
+}
+
 TEST_F(DMQCActionImportTest, NoticesThatAnotherWorkstationChangesThePatientMeanwhile) {
     const auto import = [&](int study, const Changes& changes) {
         const auto images = GetImages("A1", study);
