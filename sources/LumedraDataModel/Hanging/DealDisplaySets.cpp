@@ -3,6 +3,7 @@
 #include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Hanging/MatchingProtocols.h"
 #include "LumedraDataModel/Hanging/RepeatedRadiographs.h"
 #include "LumedraDataModel/Hanging/StandardMammograms.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
@@ -168,19 +169,18 @@ MammographyView GetViewOfLimb(const Choice& choice) {
 
 struct Limb {
     std::string side; // empty when it is not told
-    std::string bodyPart;
+    const DMImage* image = nullptr;
 
-    bool IsSameAs(const Limb& other) const { // not every device tells the part
-        return side == other.side && (bodyPart == other.bodyPart || bodyPart.empty() || other.bodyPart.empty());
-    }
+    bool IsSameAs(const Limb& other) const { return side == other.side && AreOfOneBodyPart(*image, *other.image); }
 };
 
 Limb GetLimb(const Choice& choice) {
     const std::string side = GetViewOfLimb(choice).side;
     if (side.empty())
         return {};
-    const auto bodyPart = choice.radiograph->GetImage()->GetAttributeValue(tag::BodyPartExamined, Relatives::All);
-    return bodyPart == "CHEST" ? Limb() : Limb{side, bodyPart.value_or("")}; // a chest tells how it was turned
+    const DMImage* const image = choice.radiograph->GetImage();
+    const bool isChest = image->GetAttributeValue(tag::BodyPartExamined, Relatives::All) == "CHEST";
+    return isChest ? Limb() : Limb{side, image}; // a chest tells how it was turned
 }
 
 class Dealer {

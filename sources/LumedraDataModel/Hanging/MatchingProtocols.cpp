@@ -18,6 +18,14 @@
 #include <ranges>
 #include <set>
 
+bool AreOfOneBodyPart(const DMDicomTreeElement& element, const DMDicomTreeElement& other) {
+    const auto getBodyPart = [](const DMDicomTreeElement& shown) {
+        return platform::ToUpper(shown.GetAttributeValue(tag::BodyPartExamined, Relatives::All).value_or(""));
+    };
+    const auto bodyPart = getBodyPart(element), otherBodyPart = getBodyPart(other);
+    return bodyPart.empty() || otherBodyPart.empty() || bodyPart == otherBodyPart;
+}
+
 namespace {
 
 bool HasPriorStudy(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElement*>& allSeries) {
@@ -102,14 +110,6 @@ bool AreComparable(const DMDicomTreeElement& series, const DMDicomTreeElement& o
 
 bool IsComparable(const DMDicomTreeElement& series, const std::vector<DMDicomTreeElement*>& others) {
     return std::ranges::any_of(others, [&](const auto* other) { return AreComparable(series, *other); });
-}
-
-bool AreOfOneBodyPart(const DMDicomTreeElement& series, const DMDicomTreeElement& other) {
-    const auto getBodyPart = [](const DMDicomTreeElement& element) {
-        return platform::ToUpper(element.GetAttributeValue(tag::BodyPartExamined, Relatives::All).value_or(""));
-    };
-    const auto bodyPart = getBodyPart(series), otherBodyPart = getBodyPart(other);
-    return bodyPart.empty() || otherBodyPart.empty() || bodyPart == otherBodyPart;
 }
 
 // The latest study of an earlier day that the newest one is compared with; null when none is selected.

@@ -2,9 +2,13 @@
 
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
 
+class DMDicomTreeElement;
 class DMHangingProtocolManager;
 class DMMonitorManager;
 class DMWorkList;
+
+// Of two series or images. Not every device tells the part, nor does each write it alike.
+bool AreOfOneBodyPart(const DMDicomTreeElement& element, const DMDicomTreeElement& other);
 
 // Whether all that the protocol shows has a monitor now.
 bool HasMonitors(const DMHangingProtocol& protocol, const DMMonitorManager& monitors);

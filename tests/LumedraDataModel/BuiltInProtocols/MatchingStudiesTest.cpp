@@ -276,9 +276,11 @@ TEST(BuiltInProtocolsForStudies, ShowEarlierLimbsBesideThoseOfTheSameSide) {
         EXPECT_EQ(OpenedSamples({todays, ofOther, hand, ofSame}).Show("OLD-NEW-NEW-OLD (DX)"),
                   (Names{year + " AP R", "2024 AP R", "2024 LAT R", year + " LAT R"}));
     }
-    const Study ofUnknownPart{MakeKnees(right), 2023, "130000", {{tag::BodyPartExamined, ""}}};
-    EXPECT_EQ(OpenedSamples({todays, ofUnknownPart, {MakeKnees(right), 2022}}).Show("OLD-NEW-NEW-OLD (DX)"),
-              (Names{"2023 AP R", "2024 AP R", "2024 LAT R", "2023 LAT R"}));
+    for (const char* const bodyPart : {"", "Knee"}) { // as other devices write it
+        const Study latest{MakeKnees(right), 2023, "130000", {{tag::BodyPartExamined, bodyPart}}};
+        EXPECT_EQ(OpenedSamples({todays, latest, {MakeKnees(right), 2022}}).Show("OLD-NEW-NEW-OLD (DX)"),
+                  (Names{"2023 AP R", "2024 AP R", "2024 LAT R", "2023 LAT R"}));
+    }
     const Views rightFoot{{"DP", "R"}, {"OBL", "R"}}, leftFoot{{"DP", "L"}, {"OBL", "L"}};
     EXPECT_EQ(OpenedSamples({{MakeKnees(leftFoot), 2024}, {MakeKnees(rightFoot), 2023}, {MakeKnees(leftFoot), 2022}})
                   .Show("OLD-NEW-NEW-OLD (DX)"),
