@@ -43,7 +43,8 @@ bool ShowTheSame(const DMImage& image, const DMImage& other) {
 } // namespace
 
 bool IsLaterRadiograph(const DMImage& image, const DMImage& other) {
-    constexpr auto atOneGo = 5min;
+    // Right and left may follow each other without a side. Breasts tell it: nobody takes one twice without a reason.
+    const auto atOneGo = IsMammogram(image) && !GetMammographyView(image).side.empty() ? 1min : 5min;
     if (image.GetAncestor(level::Study) != other.GetAncestor(level::Study) || !IsRadiograph(image) ||
         !ShowTheSame(image, other))
         return false;

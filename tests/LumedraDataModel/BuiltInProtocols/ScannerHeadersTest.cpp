@@ -587,7 +587,7 @@ TEST(ScannerHeaders, LeadTheLatestOfRepeatedRadiographsToThePlaceOfNewAndOldOnes
 
     const Headers leftFromAbove = View("L", "CC");
     const std::vector<Images> mammograms{{1, "first", 1, takenAt("080300") + leftFromAbove},
-                                         {2, "repeated", 1, takenAt("081200") + leftFromAbove},
+                                         {2, "repeated", 1, takenAt("080530") + leftFromAbove},
                                          {3, "magnified", 1, takenAt("082000") + Modified(leftFromAbove, "R-102D6")},
                                          {4, "recombined", 1, takenAt("083000") + Recombined("L", "CC")}};
     EXPECT_EQ(
