@@ -1,6 +1,7 @@
 #include "WorklistViewer/QualityControl/DMQualityControlWizard.h"
 
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
@@ -112,6 +113,19 @@ int AskWhetherToJoin(const std::string& doubt) {
                                      .defaultIsNo = true});
 }
 
+// Whoever does not wait for the images that it is about goes back to what he has typed.
+DMItemDialog::Result AskForConfirmation(DMQCActionEdit& edit, QWidget* window) {
+    try {
+        DMConfirmationDialog confirmation(edit, window);
+        confirmation.DoModal();
+        return confirmation.GetResult();
+    } catch (const DMException& exception) {
+        if (exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED)
+            throw;
+        return DMItemDialog::Result::Back;
+    }
+}
+
 } // namespace
 
 void DMQualityControlWizard::Execute() {
@@ -132,7 +146,7 @@ void DMQualityControlWizard::Execute() {
     const bool areThere = !owners.empty() || !action.AreSourcesArchived();
     if (areThere && !(IsPatientClear(owners) && Prepare()))
         return;
-    if (areThere && FindOwnersAgain() == owners)
+    if (areThere && presentOwners == owners)
         CarryOut();
     else
         platform::ShowMessageBox("Somebody else has changed the patient or the studies in the archive meanwhile. "
@@ -140,12 +154,16 @@ void DMQualityControlWizard::Execute() {
     ShowWhatIsThere();
 }
 
-// The user has confirmed the change already.
-DMQCAction::Owners DMQualityControlWizard::FindOwnersAgain() const {
+// The user has confirmed the change already, and is not to lose what he has typed.
+bool DMQualityControlWizard::FindOwnersAgain() {
     try {
-        return action.FindOwners();
+        presentOwners = action.FindOwners();
+        return true;
     } catch (const DMException& exception) {
-        throw DMException(exception.GetErrorCode(), "Nothing was changed.\n" + exception.GetDescription());
+        LogException(LogLevel::Error, exception);
+        platform::ShowMessageBox("Nothing was changed.\n" + exception.GetDescription(),
+                                 platform::MessageBoxIcon::Error);
+        return false;
     }
 }
 
@@ -168,7 +186,8 @@ bool DMQualityControlWizard::IsPatientClear(const DMQCAction::Owners& owners) co
 
 bool DMQualityControlWizard::Prepare() {
     if (auto* const deletion = dynamic_cast<DMQCActionDelete*>(&action))
-        return DMConfirmDeleteDialog(*deletion, platform::GetWindowInUse()).DoModal() == platform::IDOK;
+        return DMConfirmDeleteDialog(*deletion, platform::GetWindowInUse()).DoModal() == platform::IDOK &&
+               FindOwnersAgain();
     auto* const edit = dynamic_cast<DMQCActionEdit*>(&action);
     Check(edit, "QC action not valid.\n");
     return PrepareEdit(*edit);
@@ -196,11 +215,10 @@ bool DMQualityControlWizard::PrepareEdit(DMQCActionEdit& edit) {
             platform::ShowMessageBox(edit.GetHint(), platform::MessageBoxIcon::Error);
             continue;
         }
-        DMConfirmationDialog confirmation(edit, window);
-        confirmation.DoModal();
-        if (confirmation.GetResult() == DMItemDialog::Result::Cancelled)
+        const DMItemDialog::Result result = AskForConfirmation(edit, window);
+        if (result == DMItemDialog::Result::Cancelled)
             return false;
-        if (confirmation.GetResult() == DMItemDialog::Result::Next && IsStillRight(edit, values))
+        if (result == DMItemDialog::Result::Next && IsStillRight(edit, values) && FindOwnersAgain())
             return true;
     }
 }

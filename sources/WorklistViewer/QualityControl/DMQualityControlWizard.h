@@ -15,14 +15,15 @@ public:
     void Execute();
 
 private:
-    DMQCAction::Owners FindOwnersAgain() const;
     bool IsPatientClear(const DMQCAction::Owners& owners) const;
     bool Prepare(); // false: the user does not want it
     bool PrepareEdit(DMQCActionEdit& edit);
     bool IsStillRight(DMQCActionEdit& edit, const DMDicomAttributesContainer& values);
+    bool FindOwnersAgain(); // false: the archive has not told, and the user knows that
     void CarryOut();
     void ShowWhatIsThere();
 
     DMQCAction& action;
     DMLumedraDoc& document;
+    DMQCAction::Owners presentOwners; // when the user had confirmed the change
 };

@@ -95,6 +95,18 @@ Step Find(const std::string& patientId) {
     };
 }
 
+// Waits for nothing.
+class ImpatientUser : QTimer {
+public:
+    ImpatientUser() {
+        callOnTimeout([] {
+            if (auto* const window = QApplication::activeModalWidget(); window && window->findChild<QProgressBar*>())
+                window->close();
+        });
+        start(20);
+    }
+};
+
 } // namespace
 
 TEST_F(DMQualityControlWizardTest, AMisspeltNameIsSeenOldAndNewBeforeItIsCorrected) {
@@ -247,12 +259,7 @@ TEST_F(DMQualityControlWizardTest, WhoDoesNotWaitForAnImageOfThePatientGetsWhatT
         Enter(patientIdToFind, "B1", searchByPatientId)(dialog);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(platform::IDOK)->isEnabled(); }));
         archive.Order("fault image silence");
-        QTimer impatience;
-        QObject::connect(&impatience, &QTimer::timeout, [&] {
-            if (auto* const window = QApplication::activeModalWidget(); window && window->findChild<QProgressBar*>())
-                window->close();
-        });
-        impatience.start(20);
+        const ImpatientUser user;
         Click(platform::IDOK)(dialog);
     };
     const auto type = [&](Dialog& dialog) {
@@ -264,6 +271,21 @@ TEST_F(DMQualityControlWizardTest, WhoDoesNotWaitForAnImageOfThePatientGetsWhatT
         Click(platform::IDCANCEL)(dialog);
     };
     Run(move, {Click(platform::IDCANCEL), type});
+}
+
+TEST_F(DMQualityControlWizardTest, WhoDoesNotWaitForTheLastStepGoesBackToWhatHeHasTyped) {
+    DMQCActionEditExpert edit("", location, GetImages("B1"));
+    std::optional<ImpatientUser> user;
+    const auto type = [&](Dialog& dialog) {
+        archive.Order("fault image silence");
+        user.emplace();
+        Enter(newPatientOrientation, "R\\F", nextButton)(dialog);
+    };
+    const auto expectTyped = [](Dialog& dialog) {
+        EXPECT_EQ(GetControlText(*dialog.Control(newPatientOrientation)), "R\\F");
+        Click(platform::IDCANCEL)(dialog);
+    };
+    Run(edit, {type, expectTyped});
 }
 
 TEST_F(DMQualityControlWizardTest, ANameOfWhichTheArchiveLacksLettersDoesNotReplaceThatOfTheImages) {
@@ -538,18 +560,25 @@ TEST_F(DMQualityControlWizardTest, WhenTheArchiveFailsHalfWayTheUserHearsWhatIsD
     EXPECT_THAT(report.Texts(), ElementsAre(AllOf(HasSubstr("3 out of 4"), HasSubstr("confirmed 1 of 4"))));
 }
 
-TEST_F(DMQualityControlWizardTest, WhoHasConfirmedWhenTheArchiveFailsHearsThatNothingWasChanged) {
-    DMQCActionDelete deletion("", location, *GetImages("B1")[0], level::Patient);
-    const auto confirm = [&](Dialog& dialog) {
-        archive.Stop();
-        Click(platform::IDOK)(dialog);
+TEST_F(DMQualityControlWizardTest, WhoHasConfirmedWhenTheArchiveFailsHearsThatNothingWasChangedAndKeepsWhatHeHasTyped) {
+    const auto confirm = [&](int button) {
+        return [=, this](Dialog& dialog) {
+            archive.Order("fault find status 0xA700");
+            Click(button)(dialog);
+        };
     };
-    try {
-        Run(deletion, {confirm});
-        ADD_FAILURE();
-    } catch (const DMException& exception) {
-        EXPECT_THAT(exception.GetDescription(), testing::StartsWith("Nothing was changed."));
-    }
+    const auto goOn = [&](Dialog& dialog) {
+        EXPECT_EQ(GetControlText(*dialog.Control(newStudyDescription)), "Thorax");
+        archive.Order("clear");
+        Click(platform::IDCANCEL)(dialog);
+    };
+    const ScriptedMessageBoxes reports{platform::IDOK, platform::IDOK};
+    DMQCActionEditExpert edit("", location, *GetImages("B1")[0], level::Study);
+    Run(edit, {Enter(newStudyDescription, "Thorax", nextButton), confirm(writeButton), goOn});
+    DMQCActionDelete deletion("", location, *GetImages("B1")[0], level::Patient);
+    Run(deletion, {confirm(platform::IDOK)});
+    EXPECT_THAT(reports.Texts(),
+                ElementsAre(testing::StartsWith("Nothing was changed."), testing::StartsWith("Nothing was changed.")));
 }
 
 TEST_F(DMQualityControlWizardTest, AChangeGoesOnWhenTheArchiveHasNoTimeForQuestions) {
