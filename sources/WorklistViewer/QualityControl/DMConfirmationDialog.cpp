@@ -73,11 +73,22 @@ std::string DescribeStudiesLeftOnDisc(const DMDicomTreeElement& patient) {
     return dates.empty() ? "" : "\nThe disc has more studies of this patient, which are not selected: " + dates + ".";
 }
 
+// "CT Head, Doe, John (4711), study of 24-12-2026 10:00"
+std::string DescribeStudyOf(const DMDicomTreeElement& image) {
+    const std::string description = image.GetAttributeValue(tag::StudyDescription, Relatives::Ancestors).value_or("");
+    return (description.empty() ? "" : description + ", ") + DescribeStudy(image);
+}
+
+// Of several people without an ID, say, who stand in one row, one is changed.
 std::string DescribeExtent(const DMQCActionEdit& action) {
     if (action.ChangesPatient())
         return DescribePatient(action);
     const auto images = action.GetSources();
-    return "This concerns " + DescribeImages({images.begin(), images.end()}) + "." +
+    std::set<std::string> studies;
+    for (const auto* const image : images)
+        studies.insert(GetStoredValue(*image, tag::StudyInstanceUID));
+    return "This concerns " + DescribeImages({images.begin(), images.end()}) +
+           (studies.size() == 1 ? ": " + DescribeStudyOf(*images.front()) : "") + "." +
            (action.AreSourcesArchived() ? "" : DescribeStudiesLeftOnDisc(*images.front()->GetAncestor(level::Patient)));
 }
 
@@ -162,11 +173,8 @@ std::string DMConfirmationDialog::TakeOverTargetStudy() {
     for (Item& item : items)
         if (item.level == level::Study && !action.IsModified(item.tag))
             item.newValue = DescribeValue(dynamic_cast<const DMImage&>(*images.front()), item.tag);
-    const std::string description =
-        images.front()->GetAttributeValue(tag::StudyDescription, Relatives::Ancestors).value_or("");
     const bool isRead = images.front()->GetAttributeValue(tag::Diagnosed, Relatives::Ancestors) == "Y";
-    return "\nThe target study has " + DescribeImages(images) +
-           " already: " + (description.empty() ? "" : description + ", ") + DescribeStudy(*images.front()) + "." +
+    return "\nThe target study has " + DescribeImages(images) + " already: " + DescribeStudyOf(*images.front()) + "." +
            (isRead ? "\nIt has been marked as diagnosed, and may be in no list of unread studies: tell whoever has "
                      "read it that more images come."
                    : "");

@@ -165,6 +165,24 @@ TEST_F(DMQualityControlWizardTest, WhoCorrectsSeveralViewsHearsThatTheyLoseWhatT
     correct({views[0]}, "L\\F", testing::Not(warning));
 }
 
+TEST_F(DMQualityControlWizardTest, OfSeveralPeopleWithoutAnIdTheLastStepNamesTheStudyOfTheOneWhoGetsIt) {
+    const samples::Patient unknown{.id = "NONE", .name = "Unknown"};
+    for (const int number : {1, 2})
+        Store(samples::CrThorax(
+                  {.patient = unknown, .number = number, .time = "10" + std::to_string(number) + "000", .matrix = 16}),
+              {{tag::PatientID, ""}});
+    QueryWorkList();
+    DMImage& image = *GetImages("", 1)[0];
+    const std::string minute = GetStoredValue(image, tag::StudyTime).substr(2, 2);
+    DMQCActionEditExpert edit("", location, image, level::Patient);
+    const auto check = [&](Dialog& dialog) {
+        EXPECT_THAT(GetControlText(*dialog.Control(commandText)),
+                    HasSubstr("Unknown, study of 11-03-2024 10:" + minute));
+        Click(platform::IDCANCEL)(dialog);
+    };
+    Run(edit, {Enter(newPatientId, "C1", nextButton), check});
+}
+
 TEST_F(DMQualityControlWizardTest, ANameThatIsCorrectedInAStudyChangesInAllAndThatIsSaid) {
     DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Study);
     const auto check = [](Dialog& dialog) {
