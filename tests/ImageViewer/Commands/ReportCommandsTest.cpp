@@ -230,8 +230,9 @@ TEST_F(RefusedReportTest, TheUserIsToldWhichReportIsNotStored) {
         Click(dialog, 5600);
         const test::ScriptedMessageBoxes refusal({platform::IDOK});
         Click(dialog, platform::IDOK);
-        EXPECT_THAT(refusal.Texts(),
-                    testing::ElementsAre(HasSubstr("Mammography Radiologists report could not be stored")));
+        EXPECT_THAT(refusal.Texts(), testing::ElementsAre(testing::AllOf(
+                                         HasSubstr("Mammography Radiologists report could not be stored"),
+                                         testing::Not(HasSubstr("unavailable")))));
         EXPECT_TRUE(dialog.isVisible());
         Click(dialog, platform::IDOK);
     }});
