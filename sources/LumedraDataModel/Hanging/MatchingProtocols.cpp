@@ -227,8 +227,7 @@ const DMHangingProtocol* FindProtocol(const std::vector<DMHangingProtocol>& matc
         for (const auto& protocol : matching)
             if (!protocol.IsGrid() && isSuitable(protocol) && Fits(protocol, workList, monitors))
                 return &protocol;
-    const auto* const grid =
-        first ? FindRoomyGrid(matching, placesInGrid, monitors) : FindGrid(matching, placesInGrid, monitors);
+    const auto* const grid = FindRoomyGrid(matching, placesInGrid, monitors);
     return grid ? grid : first;
 }
 
@@ -301,9 +300,12 @@ const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProt
         return !isOfBreast && protocol.UsesPriorStudy() && isSuitable(protocol) &&
                CountPlacesOfNewestStudy(protocol, monitors) >= usualPlaces;
     };
-    // Earlier series get as much room as those of the newest day where a grid has it, else at least one place.
+    // Earlier series get as much room as those of the newest day where a grid has it, else at least one place. In the
+    // largest grid a stack makes way for them, but never a mammogram.
     const auto newPlaces = CountNeededPlaces(GetSeriesOfNewestDay(workList)),
                wanted = std::min(2 * newPlaces, CountNeededPlaces(GetSeriesWithPictures(workList)));
+    if (isOfBreast && !FindGrid(matching, newPlaces + 1, monitors))
+        return usual;
     const auto places = FindGrid(matching, wanted, monitors) ? wanted : newPlaces + 1;
     const auto* const found = FindProtocol(matching, compares, workList, places, monitors);
     return found ? found : usual;
