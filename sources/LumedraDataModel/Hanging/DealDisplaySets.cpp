@@ -20,11 +20,12 @@
 //    grid, get one each, in turn. Those that differ, in their window for example, show the same. Of a radiograph that
 //    was repeated the latest comes first, but for grids, which keep the order of the numbers.
 // 2. Stacks come before localizers, single slices and summaries, then the numbers of the series decide. Radiographs of
-//    one series lie side by side when each series has a place. Of mammograms the standard views come first, and in a
-//    grid each day has the right breast on the left. Earlier images get what room the mammograms of the newest day
-//    leave, when all of these have come. Of other studies that were chosen none is left out of a grid as long as one
-//    has several stacks there. Earlier limbs come in the order of the newest ones, left beside left, and last those of
-//    a side that these do not show. In the place of the prior study they give way to the same limb in an older one.
+//    one series lie side by side when each series has a place. Of mammograms the standard views come first, each as it
+//    was taken last, and in a grid each day has the right breast on the left. Earlier images get what room the
+//    mammograms of the newest day leave, when all of these have come; rejected ones leave theirs. Of other studies that
+//    were chosen none is left out of a grid as long as one has several stacks there. Earlier limbs come in the order of
+//    the newest ones, left beside left, and last those of a side that these do not show. In the place of the prior
+//    study they give way to the same limb in an older one.
 // 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
 //    never lies in the place of an earlier one nor the other way round, one breast never in the place of the other
 //    unless that was not examined, and no stack where its study has one in the plane that is asked for. Viewports that
@@ -146,10 +147,11 @@ bool IsUnlikely(const Choice& choice) {
     return displaySet.GetFrameCount() == 0 && std::ranges::any_of(displaySet.GetSeries()->GetChildren(), isLoaded);
 }
 
-// Without a place of its own it repeats in slices what a picture shows.
-bool IsTomosynthesisOfStandardView(DMImage& image) {
-    return image.GetFrameList()->GetFrameCount() > 1 && GetMammographyView(image).IsStandard() &&
-           GetViewModifiers(image).empty();
+// Without a place of its own, a tomosynthesis of a standard view repeats in slices what a picture shows, and a rejected
+// exposure what was taken again.
+bool IsShownByAnother(DMImage& image) {
+    return IsRepeatedLater(image) || (image.GetFrameList()->GetFrameCount() > 1 &&
+                                      GetMammographyView(image).IsStandard() && GetViewModifiers(image).empty());
 }
 
 void PutLatestRepeatedFirst(Choices& choices) {
@@ -391,9 +393,9 @@ void Dealer::PutMainImagesFirst(Choices& choices, MammogramOrder order) const {
         const bool isStandard = place && place->IsStandard();
         const DMDisplaySet& displaySet = *choice.images.displaySet;
         const bool isOfBreast = IsMammogram(*displaySet.GetSeries());
-        const bool repeatsPicture = !isStandard && isOfBreast && choice.radiograph &&
-                                    IsTomosynthesisOfStandardView(*choice.radiograph->GetImage());
-        const bool isPreferred = order == MammogramOrder::NewestStudyFirst && !repeatsPicture &&
+        const bool isShownByAnother =
+            !isStandard && isOfBreast && choice.radiograph && IsShownByAnother(*choice.radiograph->GetImage());
+        const bool isPreferred = order == MammogramOrder::NewestStudyFirst && !isShownByAnother &&
                                  (isNewestOfBreast ? isOfBreast && IsToBeRead(displaySet) : !isOfBreast);
         return (isPreferred ? 0 : 4) + (isStandard ? 0 : !place ? 2 : place->isRepeated ? 3 : 1);
     };

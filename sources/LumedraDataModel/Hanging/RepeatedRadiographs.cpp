@@ -40,6 +40,18 @@ bool ShowTheSame(const DMImage& image, const DMImage& other) {
            GetMammographyView(image) == GetMammographyView(other) && GetKind(image) == GetKind(other);
 }
 
+// Among the images of the study of a radiograph
+template <class Test>
+bool IsAnyBeside(const DMImage& image, Test test) {
+    const auto* const study = image.GetAncestor(level::Study);
+    return study && IsRadiograph(image) && std::ranges::any_of(study->GetChildren(), [&](const auto& series) {
+               return std::ranges::any_of(series->GetChildren(), [&](const auto& element) {
+                   const auto* const other = dynamic_cast<const DMImage*>(element.get());
+                   return other && test(*other);
+               });
+           });
+}
+
 } // namespace
 
 bool IsLaterRadiograph(const DMImage& image, const DMImage& other) {
@@ -52,17 +64,13 @@ bool IsLaterRadiograph(const DMImage& image, const DMImage& other) {
     return time.isValid() && otherTime.isValid() && time - otherTime >= atOneGo;
 }
 
+bool IsRepeatedLater(const DMImage& image) {
+    return IsAnyBeside(image, [&](const DMImage& other) { return IsLaterRadiograph(other, image); });
+}
+
 std::string DescribeTimeAmongRepeated(const DMImage& image) {
-    const auto* const study = image.GetAncestor(level::Study);
-    if (!study || !IsRadiograph(image))
-        return {};
-    const auto isRepeated = [&](const auto& element) {
-        const auto* const other = dynamic_cast<const DMImage*>(element.get());
-        return other && (IsLaterRadiograph(image, *other) || IsLaterRadiograph(*other, image));
-    };
-    if (std::ranges::none_of(study->GetChildren(), [&](const auto& series) {
-            return std::ranges::any_of(series->GetChildren(), isRepeated);
-        }))
+    const auto isEarlier = [&](const DMImage& other) { return IsLaterRadiograph(image, other); };
+    if (!IsRepeatedLater(image) && !IsAnyBeside(image, isEarlier))
         return {};
     const QDateTime time = GetTimeTaken(image);
     return FormatStudy("", time.toString("yyyyMMdd").toStdString(), time.toString("HHmm").toStdString());

@@ -11,5 +11,8 @@ class DMImage;
 // no such order.
 bool IsLaterRadiograph(const DMImage& image, const DMImage& other);
 
+// Whether there is such a later one: as a rule, this one was rejected.
+bool IsRepeatedLater(const DMImage& image);
+
 // "24-12-2026 01:10" when its study has an earlier or later one of the same; else empty
 std::string DescribeTimeAmongRepeated(const DMImage& image);

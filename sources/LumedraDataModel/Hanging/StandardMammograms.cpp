@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/Hanging/RepeatedRadiographs.h"
 #include "LumedraInfrastructure/Values/Numbers.h"
 #include "StudyDataModel/Hanging/DMDisplaySet.h"
 
@@ -18,6 +19,7 @@ struct Mammogram {
     std::string kind;
     bool isSpecial; // not what anybody begins with
     bool isTomosynthesis;
+    bool isRepeatedLater;
     std::pair<int, int> number; // of its series and of the image
 };
 
@@ -32,6 +34,7 @@ Mammogram Describe(DMImage& image, std::size_t study) {
             .isSpecial = !GetViewModifiers(image).empty() ||
                          image.GetAttributeValue(tag::PresentationIntentType) == "FOR PROCESSING",
             .isTomosynthesis = image.GetFrameList()->GetFrameCount() > 1,
+            .isRepeatedLater = IsRepeatedLater(image),
             .number = {getNumber(tag::SeriesNumber), getNumber(tag::InstanceNumber)}};
 }
 
@@ -42,7 +45,7 @@ void Sort(std::vector<Mammogram>& images) {
         views[image.kind].insert(image.view);
     std::ranges::stable_sort(images, std::less<>(), [&](const Mammogram& image) {
         return std::tuple(image.isSpecial, image.study, -std::ssize(views[image.kind]), image.isTomosynthesis,
-                          image.number);
+                          image.isRepeatedLater, image.number);
     });
 }
 
