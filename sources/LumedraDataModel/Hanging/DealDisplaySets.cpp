@@ -181,8 +181,7 @@ Limb GetLimb(const Choice& choice) {
     if (side.empty())
         return {};
     const DMImage* const image = choice.radiograph->GetImage();
-    const bool isChest = image->GetAttributeValue(tag::BodyPartExamined, Relatives::All) == "CHEST";
-    return isChest ? Limb() : Limb{side, image}; // a chest tells how it was turned
+    return GetBodyPart(*image) == "CHEST" ? Limb() : Limb{side, image}; // a chest tells how it was turned
 }
 
 class Dealer {

@@ -18,11 +18,12 @@
 #include <ranges>
 #include <set>
 
+std::string GetBodyPart(const DMDicomTreeElement& element) {
+    return platform::ToUpper(element.GetAttributeValue(tag::BodyPartExamined, Relatives::All).value_or(""));
+}
+
 bool AreOfOneBodyPart(const DMDicomTreeElement& element, const DMDicomTreeElement& other) {
-    const auto getBodyPart = [](const DMDicomTreeElement& shown) {
-        return platform::ToUpper(shown.GetAttributeValue(tag::BodyPartExamined, Relatives::All).value_or(""));
-    };
-    const auto bodyPart = getBodyPart(element), otherBodyPart = getBodyPart(other);
+    const auto bodyPart = GetBodyPart(element), otherBodyPart = GetBodyPart(other);
     return bodyPart.empty() || otherBodyPart.empty() || bodyPart == otherBodyPart;
 }
 

@@ -7,7 +7,9 @@ class DMHangingProtocolManager;
 class DMMonitorManager;
 class DMWorkList;
 
-// Of two series or images. Not every device tells the part, nor does each write it alike.
+// Of a series or an image, in capitals: not every device writes it so. Empty when it is not told.
+std::string GetBodyPart(const DMDicomTreeElement& element);
+// Also when one of them does not tell it.
 bool AreOfOneBodyPart(const DMDicomTreeElement& element, const DMDicomTreeElement& other);
 
 // Whether all that the protocol shows has a monitor now.

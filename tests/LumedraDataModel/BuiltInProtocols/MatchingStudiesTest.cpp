@@ -281,6 +281,15 @@ TEST(BuiltInProtocolsForStudies, ShowEarlierLimbsBesideThoseOfTheSameSide) {
         EXPECT_EQ(OpenedSamples({todays, latest, {MakeKnees(right), 2022}}).Show("OLD-NEW-NEW-OLD (DX)"),
                   (Names{"2023 AP R", "2024 AP R", "2024 LAT R", "2023 LAT R"}));
     }
+    for (const char* const chest : {"CHEST", "Chest"}) {
+        const auto take = [&](const Views& views, int year) {
+            return Study{MakeKnees(views), year, "130000", {{tag::BodyPartExamined, chest}}};
+        };
+        const Views turnedLeft{{"PA", ""}, {"LL", "L"}}, turnedRight{{"PA", ""}, {"RL", "R"}};
+        EXPECT_EQ(OpenedSamples({take(turnedLeft, 2024), take(turnedRight, 2023), take(turnedLeft, 2022)})
+                      .Show("OLD-NEW-NEW-OLD (DX)"),
+                  (Names{"2023 PA", "2024 PA", "2024 LL L", "2023 RL R"}));
+    }
     const Views rightFoot{{"DP", "R"}, {"OBL", "R"}}, leftFoot{{"DP", "L"}, {"OBL", "L"}};
     EXPECT_EQ(OpenedSamples({{MakeKnees(leftFoot), 2024}, {MakeKnees(rightFoot), 2023}, {MakeKnees(leftFoot), 2022}})
                   .Show("OLD-NEW-NEW-OLD (DX)"),
