@@ -114,6 +114,10 @@ bool HasModality(const DMDicomTreeElement& element, const std::vector<std::strin
            std::ranges::any_of(modalities, [&](const auto& name) { return platform::ToLower(name) == modality; });
 }
 
+bool IsRadiograph(const DMDicomTreeElement& element) {
+    return HasModality(element, {"CR", "DX", "MG", "RF", "RG", "PX", "IO"});
+}
+
 void RemoveModalities(std::vector<DMDicomTreeElement*>& elements, const std::vector<std::string>& modalities) {
     std::erase_if(elements, [&](const auto* element) { return !element || HasModality(*element, modalities); });
 }

@@ -28,4 +28,5 @@ std::vector<DMDicomTreeElement*> FindSeriesFor(const DMHangingProtocol& protocol
 
 // By the value of Modality, in any letter case.
 bool HasModality(const DMDicomTreeElement& element, const std::vector<std::string>& modalities);
+bool IsRadiograph(const DMDicomTreeElement& element); // also one of fluoroscopy or of teeth
 void RemoveModalities(std::vector<DMDicomTreeElement*>& elements, const std::vector<std::string>& modalities);

@@ -34,10 +34,6 @@ std::vector<DMCriterium> GetSeriesCriteria(const DMCriteriumCollection& criteria
     return known;
 }
 
-bool IsRadiograph(const DMDicomTreeElement& element) {
-    return HasModality(element, {"CR", "DX", "MG", "RF", "RG", "PX", "IO"});
-}
-
 bool IsAnySeen(const DMDisplaySet& displaySet) {
     return std::ranges::any_of(displaySet.GetFrameList(),
                                [](const auto& frame) { return frame->GetImage()->IsSeen(); });

@@ -30,7 +30,7 @@ QDateTime GetTimeTaken(const DMImage& image) {
     return {};
 }
 
-bool IsRadiograph(const DMImage& image) {
+bool IsPlainRadiograph(const DMImage& image) {
     return HasModality(image, {"CR", "DX", "MG"});
 }
 
@@ -44,7 +44,7 @@ bool ShowTheSame(const DMImage& image, const DMImage& other) {
 template <class Test>
 bool IsAnyBeside(const DMImage& image, Test test) {
     const auto* const study = image.GetAncestor(level::Study);
-    return study && IsRadiograph(image) && std::ranges::any_of(study->GetChildren(), [&](const auto& series) {
+    return study && IsPlainRadiograph(image) && std::ranges::any_of(study->GetChildren(), [&](const auto& series) {
                return std::ranges::any_of(series->GetChildren(), [&](const auto& element) {
                    const auto* const other = dynamic_cast<const DMImage*>(element.get());
                    return other && test(*other);
@@ -57,7 +57,7 @@ bool IsAnyBeside(const DMImage& image, Test test) {
 bool IsLaterRadiograph(const DMImage& image, const DMImage& other) {
     // Right and left may follow each other without a side. Breasts tell it: nobody takes one twice without a reason.
     const auto atOneGo = IsMammogram(image) && !GetMammographyView(image).side.empty() ? 1min : 5min;
-    if (image.GetAncestor(level::Study) != other.GetAncestor(level::Study) || !IsRadiograph(image) ||
+    if (image.GetAncestor(level::Study) != other.GetAncestor(level::Study) || !IsPlainRadiograph(image) ||
         !ShowTheSame(image, other))
         return false;
     const QDateTime time = GetTimeTaken(image), otherTime = GetTimeTaken(other);

@@ -3,6 +3,7 @@
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
@@ -39,18 +40,26 @@ void TellLater(const std::string& text) {
     platform::PostToUserInterfaceThread([text] { platform::ShowMessageBox(text); });
 }
 
-bool HasMeasurements(DMImage& image) {
-    return std::ranges::any_of(image.GetAnnotationsOverlay()->GetAnnotationList(), [](const auto& annotation) {
+std::ptrdiff_t CountMeasurements(DMImage& image) {
+    return std::ranges::count_if(image.GetAnnotationsOverlay()->GetAnnotationList(), [](const auto& annotation) {
         return dynamic_cast<const DMMeasurementAnnotation*>(annotation.get());
     });
 }
 
-// Tells later whether one of them has gone, also when another has taken its place.
+// By another reader, too. Of thousands of slices only those are asked about that have a measurement here.
+bool MayBeMeasured(DMImage& image) {
+    return IsRadiograph(image) || CountMeasurements(image) > 0;
+}
+
+// Tells later whether one of them has gone, also when another has taken its place, or a measurement has come.
 std::function<bool()> WatchAnnotations(DMImage& image) {
     std::vector<platform::WeakPointer<DMAnnotation>> seen;
     for (const auto& annotation : image.GetAnnotationsOverlay()->GetAnnotationList())
         seen.emplace_back(annotation.get());
-    return [seen] { return std::ranges::any_of(seen, [](const auto& annotation) { return !annotation.Get(); }); };
+    return [seen, &image, measurements = CountMeasurements(image)] {
+        return CountMeasurements(image) > measurements ||
+               std::ranges::any_of(seen, [](const auto& annotation) { return !annotation.Get(); });
+    };
 }
 
 DMDicomAttributesContainer MakeQuestion(const DMImage& image, const std::vector<std::uint32_t>& wanted) {
@@ -158,7 +167,7 @@ bool HaveLatestMeasurements(const std::vector<DMImage*>& images, DMLumedraDoc& d
         return true;
     std::vector<DMImage*> measured;
     for (DMImage* const image : images) // what the user himself has entered may still be on its way
-        if (HasMeasurements(*image) && !document.GetOperations().GetAttributeWriter().IsStoring(*image, tag::PixPm))
+        if (MayBeMeasured(*image) && !document.GetOperations().GetAttributeWriter().IsStoring(*image, tag::PixPm))
             measured.push_back(image);
     if (measured.empty())
         return true;
@@ -166,12 +175,14 @@ bool HaveLatestMeasurements(const std::vector<DMImage*>& images, DMLumedraDoc& d
     std::set<std::string> changes;
     try {
         for (const auto& [image, present] : AskArchive(measured, {tag::PixPm, tag::GraphAttribute}, *location)) {
-            const auto hasOneGone = WatchAnnotations(*image);
+            const auto haveChanged = WatchAnnotations(*image);
             if (FollowArchive(*image, present, document))
                 changes.insert(DescribeNewCalibration(*image, document));
-            else if (hasOneGone())
-                changes.insert(DescribeStudy(*image, document.GetDisplaySets()) +
-                               "\nAnother reader has changed or deleted annotations of the image since you opened it.");
+            else if (haveChanged())
+                changes.insert(
+                    DescribeStudy(*image, document.GetDisplaySets()) +
+                    "\nAnother reader has measured in the image, or changed or deleted annotations, since you "
+                    "opened it.");
         }
     } catch (const DMException& exception) {
         return GoOnAfter(exception);

@@ -570,6 +570,16 @@ TEST_F(TemplateOfTwoReadersTest, APlanThatAnotherReaderHasChangedIsSeenBeforeItI
     EXPECT_TRUE(third.MayPrint());
 }
 
+TEST_F(SaveAnnotationsTest, TheFirstLengthInAnImageIsSeenByItsOtherReaderBeforeHePrintsIt) {
+    first.Measure();
+    first.Save();
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    EXPECT_FALSE(second.MayPrint());
+    EXPECT_THAT(user.Texts(), ElementsAre(testing::HasSubstr("Another reader has measured in the image")));
+    EXPECT_THAT(second.GetLengths(), testing::SizeIs(1));
+    EXPECT_TRUE(second.MayPrint());
+}
+
 TEST_F(SaveAnnotationsTest, WhatAnotherReaderHasDeletedIsNotPrintedThoughItIsSelected) {
     first.Measure();
     first.Save();
