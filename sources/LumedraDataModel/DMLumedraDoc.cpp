@@ -147,9 +147,13 @@ void DMLumedraDoc::StoreDatasetToArchive(DMDataset& dataset, const DMArchiveLoca
     DMLumedraWorkflow::StoreDataset(dataset, *location, sopClassUid, false);
 }
 
-void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed, std::size_t unlistedImages) {
+void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed) {
+    MarkDiagnosed(study, isDiagnosed, {});
+}
+
+void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed, const ImageChanges& known) {
     if (isDiagnosed)
-        lateImages->Follow(study, unlistedImages);
+        lateImages->Follow(study, known);
     else
         lateImages->Forget(study);
     const auto showMark = [this](const DMException*) {

@@ -28,6 +28,7 @@ class DocumentSettings;
 class ImageHanging;
 class LateImages;
 class WorkListQueries;
+struct ImageChanges;
 
 // The one document of the program: it owns what the program knows, and its views show it. Settings are loaded when the
 // program starts; most are saved as soon as they change, the others when it ends. For the user-interface thread.
@@ -66,8 +67,9 @@ public:
     // Returns when the archive has it, by default that of the selected profile; else throws. The user sees that he
     // waits for it, and may cancel it.
     void StoreDatasetToArchive(DMDataset& dataset, const DMArchiveLocation* location = nullptr);
-    // The archive may have images of the study that are not listed.
-    void MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed = true, std::size_t unlistedImages = 0);
+    // The user may have left the study as it is listed, and know what has changed in the archive.
+    void MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed = true);
+    void MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed, const ImageChanges& known);
     LateImages& GetLateImages() { return *lateImages; } // of studies that were marked here
 
     // The work list, and the part that fills it.

@@ -440,6 +440,48 @@ TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOnceOfImagesThatComeLater) {
     });
 }
 
+TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOfImagesThatAreDeletedLater) {
+    test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
+                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                             test::SandboxFolder() / "deleted")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
+        LogIn(archive, master, "Expert=Y");
+        const auto deleteImage = [&](std::size_t monitor) {
+            DMQCActionDelete("", master, DMQCAction::Images{GetView(monitor).GetCurrentImage()}).Execute();
+        };
+        const test::ScriptedMessageBoxes reader{platform::IDYES, platform::IDOK};
+        Execute(command::MarkDiagnosed);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+        deleteImage(1);
+        Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; }));
+        EXPECT_THAT(reader.Texts().back(),
+                    AllOf(HasSubstr("Hansen, Anna"), HasSubstr("gone since you marked it as diagnosed: 1\n")));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Hansen, Anna"); }));
+        WaitForImages();
+
+        ClickProfile(workList, 1);
+        test::ProcessEventsUntil([&] { return reader.Texts().size() > 1; }, std::chrono::seconds(1));
+        EXPECT_THAT(reader.Texts(), SizeIs(1)) << "he has seen it";
+
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        deleteImage(0);
+        Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 2; }));
+        EXPECT_THAT(reader.Texts().back(), HasSubstr("The archive has no others of this study."));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, ALateSeriesIsSeenAlsoWhereAllViewportsAreTaken) {
     const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 3});
     const auto makeSeries = [&](const char* number) {

@@ -108,7 +108,7 @@ void SelectionCommands::OnMarkDiagnosed() {
     if (!study || !(isWanted || isDiagnosed))
         return;
     if (isWanted)
-        view.GetLumedraDocument().MarkDiagnosed(*study, isDiagnosed, changes.added);
+        view.GetLumedraDocument().MarkDiagnosed(*study, isDiagnosed, changes);
     const auto isUnread = [this](const DMDicomTreeElement& other) {
         const auto& writer = view.GetLumedraDocument().GetOperations().GetAttributeWriter();
         return other.GetAttributeValue(tag::Diagnosed) != "Y" && !writer.IsStoring(other, tag::Diagnosed);

@@ -40,12 +40,33 @@ bool IsReady(const std::future<Result>& result) {
     return result.wait_for(0s) == std::future_status::ready;
 }
 
-bool WantsToSee(const std::string& study, std::size_t count, const std::vector<std::string>& extendedSeries) {
-    std::string series;
-    for (const std::string& each : extendedSeries)
-        series += "\nSeries: " + each;
-    return platform::ShowMessageBox({.text = study + "\n\nImages that have come since you marked it as diagnosed: " +
-                                             std::to_string(count) + series + "\n\nShow this study now?",
+// Since the study was marked; empty when all is as it was.
+std::string DescribeNews(const ImageChanges& changes, const ImageChanges& known) {
+    std::string news;
+    if (changes.added > known.added) {
+        news =
+            "\nImages that have come since you marked it as diagnosed: " + std::to_string(changes.added - known.added);
+        for (const std::string& series : changes.extendedSeries)
+            news += "\nSeries: " + series;
+    }
+    if (changes.removed.size() > known.removed.size())
+        news += "\nImages that are gone since you marked it as diagnosed: " +
+                std::to_string(changes.removed.size() - known.removed.size());
+    return news;
+}
+
+bool IsAnyLeft(const std::set<std::string>& listed, const ImageChanges& changes) {
+    return changes.added > 0 || changes.removed.size() + changes.removedDocuments.size() < listed.size();
+}
+
+void TellWhereAllAre(const std::string& study, const std::string& news, const std::optional<PatientChange>& patient) {
+    platform::ShowMessageBox(study + "\n" + news + "\n\n" +
+                             (patient ? "They are in a study of " + patient->present + " now."
+                                      : "The archive has no others of this study."));
+}
+
+bool WantsToSee(const std::string& study, const std::string& news) {
+    return platform::ShowMessageBox({.text = study + "\n" + news + "\n\nShow this study now?",
                                      .buttons = platform::MessageBoxButtons::YesNo,
                                      .icon = platform::MessageBoxIcon::Question,
                                      .defaultIsNo = true}) == platform::IDYES; // he is reading somebody else by now
@@ -64,7 +85,7 @@ LateImages::~LateImages() {
     platform::WaitUntil([this] { return !answers.valid() || IsReady(answers); });
 }
 
-void LateImages::Follow(const DMDicomTreeElement& study, std::size_t unlisted) {
+void LateImages::Follow(const DMDicomTreeElement& study, const ImageChanges& known) {
     Forget(study);
     const DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
     const auto* const archive = profile.GetArchiveLocation();
@@ -74,7 +95,7 @@ void LateImages::Follow(const DMDicomTreeElement& study, std::size_t unlisted) {
                            .description = DescribeStudy(study),
                            .archive = archive->GetName(),
                            .listed = GetImages(study),
-                           .known = unlisted,
+                           .known = known,
                            .askForChanges = DMLumedraWorkflow::RememberImages(study, profile)});
 }
 
@@ -100,7 +121,7 @@ DMDisplaySet* LateImages::OnImagesShown() {
     DMDisplaySet* unseen = nullptr;
     for (const auto* const opened : document.GetDisplaySets().GetStudies()) {
         const auto study = std::ranges::find(studies, GetUid(*opened), &Study::uid);
-        if (study == studies.end() || std::ranges::includes(study->listed, GetImages(*opened)))
+        if (study == studies.end() || study->listed == GetImages(*opened))
             continue;
         extendedStudy = study->uid;
         const auto isLate = [listed = study->listed](const auto& image) {
@@ -127,8 +148,7 @@ std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Study>& studie
         try {
             if (silentArchives.contains(study.archive))
                 continue;
-            const ImageChanges changes = study.askForChanges(stop);
-            answers.push_back({study.marked, changes.added, changes.extendedSeries});
+            answers.push_back({study.marked, study.askForChanges(stop)});
         } catch (const DMException& exception) {
             LogException(LogLevel::Warn, exception);
             silentArchives.insert(study.archive);
@@ -145,14 +165,21 @@ void LateImages::Tell() {
         Look();
     if (IsOpened(extendedStudy)) // he reads that one first, and is asked about the others at his next step
         return;
-    for (const auto& [marked, added, extendedSeries] : told) {
+    for (const auto& [marked, changes] : told) {
         const auto found = std::ranges::find(studies, marked, &Study::marked);
-        if (found == studies.end() || added <= found->known || Clock::now() < found->askedAgain || IsOpened(found->uid))
+        if (found == studies.end() || Clock::now() < found->askedAgain || IsOpened(found->uid))
+            continue;
+        const std::string news = DescribeNews(changes, found->known);
+        if (news.empty())
             continue;
         found->askedAgain = Clock::now() + 15min; // who does not want to see them now has them still before him
         const Study study = *found;               // while the user is asked, others may come
-        if (WantsToSee(study.description, added - study.known, extendedSeries))
+        if (!IsAnyLeft(study.listed, changes)) {
+            studies.erase(found);
+            TellWhereAllAre(study.description, news, changes.patient);
+        } else if (WantsToSee(study.description, news)) {
             return Open(study);
+        }
     }
 }
 

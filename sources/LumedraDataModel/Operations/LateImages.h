@@ -14,16 +14,16 @@ class DMDicomTreeElement;
 class DMDisplaySet;
 class DMLumedraDoc;
 
-// What a scanner sends after its study was marked as diagnosed is in nobody's list of unread studies. So the archive is
-// asked for it in the background, for some hours, and whoever has marked the study is told until he has opened it
-// again.
+// What a scanner sends after its study was marked as diagnosed is in nobody's list of unread studies, and who deletes
+// images may not know who has read them. So the archive is asked in the background, for some hours, and whoever has
+// marked the study is told until he has opened it again.
 class LateImages {
 public:
     explicit LateImages(DMLumedraDoc& document);
     ~LateImages();
 
-    // The study has just been marked, although this many images had come that are not in the tree.
-    void Follow(const DMDicomTreeElement& study, std::size_t unlisted = 0);
+    // The study has just been marked, although the user knew that the archive has these changes.
+    void Follow(const DMDicomTreeElement& study, const ImageChanges& known = {});
     void Forget(const DMDicomTreeElement& study);
     // For when the user turns to other images, or asks for a list. Returns at once.
     void Look();
@@ -39,15 +39,14 @@ private:
         std::string description;
         std::string archive;
         std::set<std::string> listed; // images when it was marked
-        std::size_t known = 0;        // of those that the archive had besides
+        ImageChanges known;           // by then
         Clock::time_point askedAgain; // if the user has not seen the study until then
         AskForChanges askForChanges;
         Clock::time_point marked = Clock::now();
     };
     struct Answer {
         Clock::time_point marked; // the study that was marked then
-        std::size_t added = 0;
-        std::vector<std::string> extendedSeries;
+        ImageChanges changes;
     };
 
     static std::vector<Answer> Ask(const std::vector<Study>& studies, const std::stop_token& stop);
