@@ -32,6 +32,7 @@
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <QGuiApplication>
+#include <QScopeGuard>
 
 namespace {
 
@@ -85,8 +86,10 @@ const platform::CommandMap& ImageCommands::GetCommandMap() const {
 }
 
 void ImageCommands::OnViewImages() {
-    if (const auto& workList = document.GetCurrentWorkList(); workList.HasSelectedPatient())
-        document.GetQueries().NoteOpened(*workList.GetSelectedPatient());
+    const auto noteOpened = qScopeGuard([&queries = document.GetQueries()] {
+        if (queries.IsIdle()) // or he is opened by the archive's answer, if that comes
+            queries.NoteOpened();
+    });
     ViewSelectedImages();
     FollowArchive();
     WarnOfOtherDictation(); // in front of them

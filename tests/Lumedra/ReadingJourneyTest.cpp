@@ -741,6 +741,58 @@ TEST_F(ReadingJourney, WhoPressesTwiceAtOnceLeavesNobodyOut) {
     });
 }
 
+TEST_F(ReadingJourney, WhoeverWasChosenIsTheNextPatientUntilHeHasBeenOpened) {
+    std::vector<samples::Images> images;
+    for (const auto& patient : {anna, bo, {.id = "C1", .name = "Madsen^Cid"}})
+        images.push_back(samples::CrThorax({.patient = patient, .matrix = 64}));
+    test::PracticeArchive archive({.objects = {samples::Save(images, test::SandboxFolder() / "chosen")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    const test::ScriptedMessageBoxes told{platform::IDOK, platform::IDOK};
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ClickProfile(workList, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return workList.windowTitle().contains("Hansen, Anna"); }));
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        const auto expectOpened = [&](const char* name, const char* reason) {
+            WaitForImages();
+            EXPECT_THAT(GetWindow(0).windowTitle().toStdString(), HasSubstr(name)) << reason;
+        };
+        const auto waitForFailure = [&](std::size_t count) {
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return told.Texts().size() == count; }));
+        };
+        archive.Order("fault find status 0xA700 times 1");
+        ClickRow(GetList(workList), "Jensen, Bo");
+        waitForFailure(1);
+        Execute(command::NextPatient);
+        expectOpened("Jensen, Bo", "nobody has seen him yet");
+
+        archive.Order("fault find status 0xA700 times 1");
+        Execute(command::NextPatient);
+        waitForFailure(2);
+        Execute(command::PreviousPatient);
+        expectOpened("Jensen, Bo", "the archive did not answer for the one after him");
+        archive.Order("fault find delay 300 times 1");
+        Execute(command::NextPatient);
+        Execute(command::PreviousPatient);
+        expectOpened("Jensen, Bo", "the user had pressed too early");
+        archive.Order("fault find delay 300 times 1");
+        Execute(command::PreviousPatient);
+        Execute(command::NextPatient);
+        expectOpened("Jensen, Bo", "the user had pressed the wrong one");
+
+        Execute(command::MarkDiagnosed);
+        Execute(command::NextPatient);
+        expectOpened("Madsen, Cid", "he follows");
+        ClickRow(GetList(workList), "Jensen, Bo");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return workList.windowTitle().contains("Jensen, Bo"); }));
+        Execute(command::NextPatient);
+        expectOpened("Jensen, Bo", "he was clicked to be looked at again");
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, AListGoesOnWhereItWasBeforeSomebodyWasLookedUpInAnother) {
     const auto today = QDate::currentDate().toString("yyyyMMdd").toStdString();
     std::vector<samples::Images> images;

@@ -98,10 +98,9 @@ bool WorkListQueries::IsIdle() const {
     return operations.GetQueries(workList).empty() && !operations.HasUntoldAnswer(workList);
 }
 
-bool WorkListQueries::IsAskingForPatient() const {
-    return std::ranges::any_of(operations.GetQueries(workList), [this](const auto& query) {
-        return std::ranges::any_of(workList.GetPatients(), [&](const auto* each) { return query->IsAbout(*each); });
-    });
+bool WorkListQueries::IsAskingFor(const DMDicomTreeElement& element) const {
+    return std::ranges::any_of(operations.GetQueries(workList),
+                               [&](const auto& query) { return query->IsAbout(element); });
 }
 
 bool WorkListQueries::IsSelectionKnown() const {
@@ -120,22 +119,29 @@ bool WorkListQueries::WasListUsed(const DMPACSProfile& profile) const {
     return &profile == settings.profileManager.GetSelectedProfile() || places.contains(profile.GetUniqueId());
 }
 
-bool WorkListQueries::IsSelectedPatientToBeRead() const {
-    const DMWorkList& list = document.GetCurrentWorkList();
-    if (!list.HasSelectedPatient() || list.GetSelectedPatient() == openedPatient.Get())
-        return false;
-    const auto newest = // nobody marks prior studies
-        DMDicomTreeElement::GetElementsWithHighestValue(tag::StudyDate,
-                                                        list.GetSelectedPatient()->GetSelectedChildren());
-    const auto wasOpenedUnread = [this](const auto* study) { return studiesOpenedUnread.contains(GetUid(*study)); };
-    return !std::ranges::all_of(newest, IsMarked) || std::ranges::none_of(newest, wasOpenedUnread);
+void WorkListQueries::SetNextPatient(const DMDicomTreeElement& patient) {
+    workList.SetSelectedPatientId(patient);
+    openedPatient = nullptr;
+    for (const auto& study : patient.GetChildren())
+        studiesOpenedUnread.erase(GetUid(*study));
 }
 
-void WorkListQueries::NoteOpened(DMDicomTreeElement& patient) {
-    openedPatient = &patient;
-    for (const auto& study : patient.GetChildren())
+void WorkListQueries::NoteOpened() {
+    if (!workList.HasSelectedPatient())
+        return;
+    openedPatient = workList.GetSelectedPatient();
+    for (const auto& study : workList.GetSelectedPatient()->GetChildren())
         if (!IsMarked(study.get()))
             studiesOpenedUnread.insert(GetUid(*study));
+}
+
+bool WorkListQueries::WasOpened(const DMDicomTreeElement& patient) const {
+    if (&patient == openedPatient.Get())
+        return true;
+    const auto newest = // nobody marks prior studies
+        DMDicomTreeElement::GetElementsWithHighestValue(tag::StudyDate, patient.GetSelectedChildren());
+    const auto wasOpenedUnread = [this](const auto* study) { return studiesOpenedUnread.contains(GetUid(*study)); };
+    return std::ranges::all_of(newest, IsMarked) && std::ranges::any_of(newest, wasOpenedUnread);
 }
 
 void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
@@ -372,8 +378,10 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
     else if (!areImagesChosen) {
         if (elementLevel == level::WorkList)
             TellNothingFound(*settings.profileManager.GetSelectedProfile()->GetArchiveLocation());
-        else
+        else {
+            NoteOpened(); // there is nothing to come back to
             platform::ShowMessageBox(platform::LoadString(hasGoneMeanwhile));
+        }
         ShowImagesAfterQuery();
     } else if (elementLevel == level::WorkList && !isNumberNew && IsPatientUncertain())
         platform::RunApplicationCommand(command::RaiseWorkList);

@@ -37,17 +37,19 @@ public:
 
     // Somebody else may have the same number in another archive, or he may be in that one.
     static void TellNothingFound(const DMArchiveLocation& archive);
-    bool IsIdle() const;             // the work list has what it was asked for
-    bool IsAskingForPatient() const; // in the list: what he has
-    bool IsSelectionKnown() const;   // all of it; what the archive refuses to tell twice is done without
+    bool IsIdle() const; // the work list has what it was asked for
+    bool IsAskingFor(const DMDicomTreeElement& element) const;
+    bool IsSelectionKnown() const; // all of it; what the archive refuses to tell twice is done without
     bool IsWorkListBeingFilled() const;
     // For lists that have nothing to show: because there is nothing, or because nobody knows.
     std::string DescribeEmptyWorkList() const;
 
     bool WasListUsed(const DMPACSProfile& profile) const; // since the program began
-    // Not when he was opened from this list already, or was opened before it was filled and has got his mark since.
-    bool IsSelectedPatientToBeRead() const;
-    void NoteOpened(DMDicomTreeElement& patient);
+    // The next patient is who was chosen, until he is opened, and then who follows him. When the list comes anew he is
+    // opened once more, unless he has got his mark since.
+    void SetNextPatient(const DMDicomTreeElement& patient); // whom a refresh selects, too
+    void NoteOpened();                                      // the selected one
+    bool WasOpened(const DMDicomTreeElement& patient) const;
     // For the beginning of a list, when no images are open: where administrators have moved an archive it is asked from
     // now on, and gets what still waits for it.
     void FollowArchives();

@@ -19,7 +19,8 @@
 
 namespace {
 
-const DMDicomTreeElement* FindCurrentPatient(const DMWorkList& workList) {
+// Selected, or to be as soon as the archive answers.
+DMDicomTreeElement* FindCurrentPatient(const DMWorkList& workList) {
     return workList.HasSelectedPatient() ? workList.GetSelectedPatient() : workList.FindSelectedPatient();
 }
 
@@ -37,14 +38,17 @@ std::optional<PatientDirection> FindDirection(const DMWorkList& workList, unsign
     return isAtEnd ? std::nullopt : std::optional(direction);
 }
 
-// The list may have been filled anew, without the patient who was read.
-DMDicomTreeElement* FindPatient(const DMWorkList& workList, PatientDirection direction) {
+// The next patient is the current one until he has been opened. The list may have been filled anew, without him.
+DMDicomTreeElement* FindPatient(DMLumedraDoc& document, unsigned command) {
+    const DMWorkList& workList = document.GetCurrentWorkList();
+    auto* const current = FindCurrentPatient(workList);
+    if (command == command::NextPatient && current && !document.GetQueries().WasOpened(*current))
+        return current;
+    const auto direction = FindDirection(workList, command);
+    if (!direction)
+        return nullptr;
     DMDicomTreeElement* const follower = direction == PatientDirection::First ? workList.FindFollower() : nullptr;
-    return follower ? follower : workList.GetPatientInDirection(direction);
-}
-
-bool IsSelectedPatientNext(DMLumedraDoc& document, unsigned command) {
-    return command == command::NextPatient && document.GetQueries().IsSelectedPatientToBeRead();
+    return follower ? follower : workList.GetPatientInDirection(*direction);
 }
 
 // A double click, or a key that was pressed once too often, stands for one patient: nobody has seen him so soon. It may
@@ -86,40 +90,36 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
         lastStep = {id, inputTime, LastStep::Clock::now()};
     });
     DMLumedraDoc& document = frame.GetLumedraDocument();
-    if (document.GetQueries().IsAskingForPatient()) // a slow archive need not begin anew for the impatient
-        return document.GetQueries().SetShowsImagesAfterQuery(true);
-    if (IsSelectedPatientNext(document, id)) {
+    WorkListQueries& queries = document.GetQueries();
+    DMDicomTreeElement* const wanted = FindPatient(document, id);
+    if (!wanted)
+        return;
+    if (wanted->IsSelected()) {
         platform::RunApplicationCommand(command::ViewImages);
         return;
     }
-    DMWorkList& workList = document.GetCurrentWorkList();
-    if (workList.HasSelectedPatient())
-        workList.SetSelectedPatientId(*workList.GetSelectedPatient()); // to go on from if the archive does not answer
-    const auto direction = FindDirection(workList, id);
-    if (!direction)
-        return;
-    DMDicomTreeElement* const next = FindPatient(workList, *direction);
-    if (!next)
-        throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Error getting new patient selection");
+    if (queries.IsAskingFor(*wanted)) // a slow archive need not begin anew for the impatient
+        return queries.SetShowsImagesAfterQuery(true);
     platform::RunApplicationCommand(command::CancelAllOperations);
     if (platform::RunApplicationCommand(command::AreImageViewersVisible))
         platform::RunApplicationCommand(command::ClearImageDisplay);
 
+    const DMWorkList& workList = document.GetCurrentWorkList();
+    const auto* const current = FindCurrentPatient(workList);
+    const bool leadsBack = id == command::PreviousPatient && current;
+    queries.SetNextPatient(leadsBack ? *current : *wanted); // until the archive answers
     const std::vector<DMDicomTreeElement*> former = workList.GetSelectedChildren();
     DMDicomHint emptied(level::Study);
     document.UpdateAllViews(nullptr, hint::WorkListEmptied, &emptied);
-    document.GetQueries().NoteOpened(*next);
-    document.GetQueries().ExpandTreeElements({next}, former);
-    document.GetQueries().SetShowsImagesAfterQuery(true);
+    queries.ExpandTreeElements({wanted}, former);
+    queries.SetShowsImagesAfterQuery(true);
     document.UpdateTitle(); // the former patient's name must not stand there until the archive answers
     DMDicomHint selected(level::Patient);
     document.UpdateAllViews(nullptr, hint::SelectionChanged, &selected);
 }
 
 void FrameNavigation::OnUpdateNavigatePatient(platform::CommandState& state) {
-    DMLumedraDoc& document = frame.GetLumedraDocument();
-    state.enabled = document.GetQueries().IsAskingForPatient() || IsSelectedPatientNext(document, state.id) ||
-                    FindDirection(document.GetCurrentWorkList(), state.id);
+    state.enabled = FindPatient(frame.GetLumedraDocument(), state.id);
 }
 
 // Views take their turns in the order in which they were made. Those behind an enlarged viewport have no size.

@@ -157,7 +157,7 @@ const Elements& DMWorkList::GetSortedPatients() const {
     return patientOrder;
 }
 
-// Where the archive has not told what the next patient has, the way goes on from the last one that was shown.
+// Where the archive has not told what the selected patient has, the way goes on from him nevertheless.
 int DMWorkList::GetSelectedPatientIndex(const Elements& sortedPatients) const {
     const DMDicomTreeElement* const current = HasSelectedPatient() ? GetSelectedPatient() : FindSelectedPatient();
     if (!current)

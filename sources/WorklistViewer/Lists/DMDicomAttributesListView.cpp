@@ -401,7 +401,7 @@ void DMDicomAttributesListView::ApplySelection(const Elements& toSelect, const E
         document.GetOperations().CancelAllOperations();
         for (const unsigned id : {command::ProgressEnd, command::ClearImageDisplay})
             platform::RunApplicationCommand(id);
-        document.GetWorkList().SetSelectedPatientId(*getPatient(*ofOther)); // for a refresh, if no answer comes
+        document.GetQueries().SetNextPatient(*getPatient(*ofOther)); // also if no answer comes
     }
     document.GetQueries().ExpandTreeElements(toSelect, toDeselect);
     document.UpdateTitle();
