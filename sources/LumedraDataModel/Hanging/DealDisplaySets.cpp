@@ -25,7 +25,7 @@
 //    mammograms of the newest day leave, when all of these have come; rejected ones leave theirs. Of other studies that
 //    were chosen none is left out of a grid as long as one has several stacks there. Earlier limbs come in the order of
 //    the newest ones, left beside left, and last those of a side that these do not show. In the place of the prior
-//    study they give way to the same limb in an older one.
+//    study they give way to the same limb in an older one, and beside it the limb that was taken before comes first.
 // 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
 //    never lies in the place of an earlier one nor the other way round, one breast never in the place of the other
 //    unless that was not examined, and no stack where its study has one in the plane that is asked for. Viewports that
@@ -195,10 +195,9 @@ public:
             if (!IsOfPriorStudy(*study, manager))
                 studiesToRead.insert(study);
         for (auto* const set : displaySets)
-            if (IsToBeRead(*set))
-                for (const Choice& choice : CollectChoices({set}, ViewPort()))
-                    if (const Limb limb = GetLimb(choice); !limb.side.empty())
-                        limbsToRead.push_back(limb);
+            for (const Choice& choice : CollectChoices({set}, ViewPort()))
+                if (const Limb limb = GetLimb(choice); !limb.side.empty())
+                    (IsToBeRead(*set) ? limbsToRead : earlierLimbs).push_back(limb);
     }
 
     Deal DealAll();
@@ -212,14 +211,13 @@ private:
     Choices GetChoices(const DisplaySets& sets, const ViewPort& viewPort) const;
     Choices FindEarlierOfSameLimb(const ViewPort& viewPort) const;
     bool IsOfOtherLimb(const Choice& choice) const {
-        return !limbsToRead.empty() && !GetLimb(choice).side.empty() && !IsOfLimbToRead(choice);
+        return !limbsToRead.empty() && !GetLimb(choice).side.empty() && !IsOfAny(limbsToRead, choice);
     }
-    bool IsOfLimbToRead(const Choice& choice) const {
-        return std::ranges::any_of(limbsToRead,
-                                   [limb = GetLimb(choice)](const Limb& each) { return each.IsSameAs(limb); });
+    static bool IsOfAny(const std::vector<Limb>& limbs, const Choice& choice) {
+        return std::ranges::any_of(limbs, [limb = GetLimb(choice)](const Limb& each) { return each.IsSameAs(limb); });
     }
     bool IsEarlierOfSameLimb(const Choice& choice) const {
-        return IsOfLimbToRead(choice) && !IsToBeRead(*choice.images.displaySet);
+        return IsOfAny(limbsToRead, choice) && !IsToBeRead(*choice.images.displaySet);
     }
     enum class MammogramOrder { StandardViewsFirst, NewestStudyFirst };
     void PutMainImagesFirst(Choices& choices, MammogramOrder order = MammogramOrder::StandardViewsFirst) const;
@@ -253,7 +251,7 @@ private:
     DisplaySets displaySets;
     StandardMammograms mammograms;
     std::set<const DMDicomTreeElement*> studiesToRead; // those of the newest day
-    std::vector<Limb> limbsToRead;                     // as far as their radiographs tell the side
+    std::vector<Limb> limbsToRead, earlierLimbs;       // as far as their radiographs tell the side
     std::vector<Share> shares;
     bool isAnyFound = false; // of what the viewports ask for
 };
@@ -279,6 +277,9 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
     std::ranges::stable_partition(choices, std::not_fn(IsUnlikely));
     if (!TakesWhatThereIs(viewPort)) {
         PutLatestRepeatedFirst(choices);
+        if (manager.GetHangingProtocol().UsesPriorStudy() && !viewPort.UsesPriorStudy())
+            std::ranges::stable_partition(choices,
+                                          [this](const Choice& choice) { return IsOfAny(earlierLimbs, choice); });
         const StudyTest isOfStudy = GetStudyTest(viewPort);
         std::ranges::stable_partition(choices, isOfStudy);
         if (!choices.empty() && !isOfStudy(choices.front()))
