@@ -1,6 +1,7 @@
 #include "Lumedra/ImageCommands.h"
 
 #include "DicomDataModel/DataSets/DicomFormat.h"
+#include "ImageViewer/Views/DMFrameView.h"
 #include "Integration/Dictation/DMSpeechMessage.h"
 #include "Integration/Dictation/Speech.h"
 #include "Lumedra/DMViewerManager.h"
@@ -120,10 +121,14 @@ void ImageCommands::ShowNewImages() {
     if (!presentStudies->HasNewImages()) // which looks at every image
         return;
     const std::size_t count = presentStudies->CountNewImages();
-    if (sinceOpened.hasExpired(timeToRead) && (count == 0 || !WantsNewImages(count)))
+    const bool isBeingRead = sinceOpened.hasExpired(timeToRead);
+    if (isBeingRead && (count == 0 || !WantsNewImages(count)))
         return;
     if (!isWanted())
         return;
+    if (isBeingRead)
+        for (const auto* const study : document.GetWorkList().GetSelectedStudies())
+            document.GetLateImages().Await(*study);
     presentStudies->ListNewImages();
     ViewSelectedImages();
 }
@@ -304,17 +309,24 @@ void ImageCommands::OnImagesShown() {
     }
     document.UpdateAllViews(nullptr, hint::ImagesPlaced);
     document.SetImagesShown(true);
-    if (DMDisplaySet* const late = document.GetLateImages().OnImagesShown())
-        ShowInFirstViewer(*late);
+    std::set<const DMImage*> shown;
+    for (const platform::View* const view : document.GetViews())
+        if (const auto* const viewport = dynamic_cast<const DMFrameView*>(view))
+            shown.insert(viewport->GetCurrentImage());
+    if (const DealtImages late = document.GetLateImages().OnImagesShown(shown); late.displaySet)
+        ShowInFirstViewer(late);
     document.UpdateAllViews(nullptr, hint::ThumbnailsWanted);
     document.UpdateAllViews(nullptr, hint::ImagesReady);
 }
 
-void ImageCommands::ShowInFirstViewer(DMDisplaySet& displaySet) {
+void ImageCommands::ShowInFirstViewer(const DealtImages& images) {
     DMImageViewerFrameWnd* const viewer = FindFirstViewerToRead();
     if (!viewer)
         return;
-    DMDisplaySetHint hint(&displaySet, std::nullopt, viewer->GetActiveView());
+    std::optional<std::size_t> frameIndex;
+    if (images.firstFrame)
+        frameIndex = images.displaySet->GetFrameList().IndexOf(*images.firstFrame);
+    DMDisplaySetHint hint(images.displaySet, frameIndex, viewer->GetActiveView());
     document.UpdateAllViews(nullptr, hint::ThumbnailClicked, &hint);
 }
 

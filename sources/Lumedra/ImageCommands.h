@@ -11,7 +11,6 @@
 #include <vector>
 
 class DMDicomTreeElement;
-class DMDisplaySet;
 class DMHangingProtocol;
 class DMImage;
 class DMImageViewerFrameWnd;
@@ -19,6 +18,7 @@ class DMHangingProtocolMonitor;
 class DMLumedraDoc;
 class DMViewerManager;
 class PresentStudies;
+struct DealtImages;
 
 // The commands that bring the selected images onto the monitors, as the selected hanging protocol wants them, and those
 // that take them away again.
@@ -45,7 +45,7 @@ private:
     void LoadImages(const std::vector<DMDicomTreeElement*>& images);
 
     void OnImagesShown();
-    void ShowInFirstViewer(DMDisplaySet& displaySet);         // where the keys go
+    void ShowInFirstViewer(const DealtImages& images);        // where the keys go
     const DMHangingProtocol* FindGridForImagesWithoutPlace(); // null when there are none
     void OnClearImageDisplay();
     void OnCloseImageViewers();

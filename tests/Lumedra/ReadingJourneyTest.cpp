@@ -58,6 +58,19 @@ samples::ImageMaker MakeReport(const samples::ImageMaker& makeImage, const char*
     };
 }
 
+// The image as the only one of another series
+samples::Images MakeSeries(const samples::Images::value_type& make, const std::string& number) {
+    return {[=] {
+        auto image = make();
+        image->putAndInsertString(DCM_SeriesNumber, number.c_str());
+        OFString study;
+        image->findAndGetOFString(DCM_StudyInstanceUID, study);
+        for (const auto& tag : {DCM_SeriesInstanceUID, DCM_SOPInstanceUID})
+            image->putAndInsertString(tag, (study + "." + number.c_str()).c_str());
+        return image;
+    }};
+}
+
 // For questions that come only when the machine is busy.
 class AgreeingUser : public platform::MessageBoxPresenter {
 public:
@@ -79,6 +92,14 @@ protected:
     std::string GetValue(std::size_t monitor, std::uint32_t tag) {
         const DMImage* const image = GetView(monitor).GetCurrentImage();
         return image ? image->GetAttributeValue(tag, Relatives::Ancestors).value_or("") : "no image";
+    }
+    std::vector<std::string> GetShownSeries() { // their numbers
+        std::vector<std::string> shown;
+        for (const std::size_t monitor : {0, 1})
+            for (const auto* const view : GetWindow(monitor).findChildren<DMFrameView*>())
+                if (const DMImage* const image = view->GetCurrentImage())
+                    shown.push_back(image->GetAttributeValue(tag::SeriesNumber, Relatives::Ancestors).value_or(""));
+        return shown;
     }
     QImage GrabMiddle(std::size_t monitor) { // where there are no texts
         QRect middle(0, 0, 200, 200);
@@ -484,15 +505,7 @@ TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOfImagesThatAreDeletedLater) {
 
 TEST_F(ReadingJourney, ALateSeriesIsSeenAlsoWhereAllViewportsAreTaken) {
     const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 3});
-    const auto makeSeries = [&](const char* number) {
-        return samples::Images{[make = slices.back(), number] {
-            auto image = make();
-            image->putAndInsertString(DCM_SeriesNumber, number);
-            for (const auto& tag : {DCM_SeriesInstanceUID, DCM_SOPInstanceUID})
-                image->putAndInsertString(tag, (std::string("1.2.3.") + number).c_str());
-            return image;
-        }};
-    };
+    const auto makeSeries = [&](const char* number) { return MakeSeries(slices.back(), number); };
     const test::PracticeArchive archive(
         {.objects = {samples::Save(
              {makeSeries("11"), makeSeries("12"), makeSeries("13"), samples::CrThorax({.patient = bo, .matrix = 64})},
@@ -513,12 +526,34 @@ TEST_F(ReadingJourney, ALateSeriesIsSeenAlsoWhereAllViewportsAreTaken) {
         Execute(command::NextPatient);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; }));
         WaitForImages();
-        std::vector<std::string> shown;
-        for (const std::size_t monitor : {0, 1})
-            for (const auto* const view : GetWindow(monitor).findChildren<DMFrameView*>())
-                if (const DMImage* const image = view->GetCurrentImage())
-                    shown.push_back(image->GetAttributeValue(tag::SeriesNumber, Relatives::Ancestors).value_or(""));
-        EXPECT_THAT(shown, Contains("14"));
+        EXPECT_THAT(GetShownSeries(), Contains("14"));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, WhoWantsToSeeALateImageBeforeTheStudyIsDiagnosedSeesIt) {
+    const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 3});
+    const auto mammograms = samples::Mammography({.patient = bo, .matrix = 64});
+    const test::PracticeArchive archive(
+        {.objects = {samples::Save({MakeSeries(slices.back(), "11"), mammograms}, test::SandboxFolder() / "awaited")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        const AgreeingUser reader;
+        const auto openAndAwait = [&](const char* patient, const samples::Images& late) {
+            ChoosePatient(workList, patient);
+            ClickHangingProtocol(workList, "1 X 1");
+            WaitForImages();
+            Send({late}, archive);
+            Execute(command::MarkDiagnosed);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsIdle(); }));
+            WaitForImages();
+        };
+        openAndAwait("Hansen, Anna", MakeSeries(slices.back(), "13"));
+        EXPECT_THAT(GetShownSeries(), UnorderedElementsAre("11", "13")) << "there is a place for each";
+        openAndAwait("Jensen, Bo", MakeSeries(mammograms.front(), "13"));
+        EXPECT_THAT(GetShownSeries(), AllOf(SizeIs(4), Contains("13"))) << "there are places for the standard views";
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
@@ -27,17 +28,40 @@ std::string GetUid(const DMDicomTreeElement& study) {
     return study.GetAttributeValue(tag::StudyInstanceUID).value_or("");
 }
 
+std::string GetImageUid(const DMDicomTreeElement& image) {
+    return image.GetAttributeValue(tag::SOPInstanceUID).value_or("");
+}
+
 std::set<std::string> GetImages(const DMDicomTreeElement& study) {
     std::set<std::string> uids;
     for (const auto& series : study.GetChildren())
         for (const auto& image : series->GetChildren())
-            uids.insert(image->GetAttributeValue(tag::SOPInstanceUID).value_or(""));
+            uids.insert(GetImageUid(*image));
     return uids;
 }
 
 template <class Result>
 bool IsReady(const std::future<Result>& result) {
     return result.wait_for(0s) == std::future_status::ready;
+}
+
+DealtImages FindUnseen(const DMDisplaySetManager& displaySets, const DMDicomTreeElement& study,
+                       const std::set<std::string>& known, const std::set<const DMImage*>& shown) {
+    const auto isShown = [&](const auto& frame) { return shown.contains(frame->GetImage()); };
+    for (auto* const set : displaySets.GetDisplaySets(DMDisplaySetManager::Reports::Excluded)) {
+        if (set->GetSeries()->GetParent() != &study || HasExaminationRecord(*set->GetSeries()))
+            continue;
+        const auto& frames = set->GetFrameList();
+        const bool isStack = frames.GetFirstFrame()->IsStackModality();
+        if (isStack && std::ranges::any_of(frames, isShown))
+            continue;
+        const auto unseen = std::ranges::find_if(frames, [&](const auto& frame) {
+            return !known.contains(GetImageUid(*frame->GetImage())) && !isShown(frame);
+        });
+        if (unseen != frames.end())
+            return {set, isStack ? nullptr : &**unseen};
+    }
+    return {};
 }
 
 // Since the study was marked; empty when all is as it was.
@@ -116,22 +140,26 @@ void LateImages::Look() {
     untilTold.start();
 }
 
+void LateImages::Await(const DMDicomTreeElement& study) {
+    if (std::ranges::find(studies, GetUid(study), &Study::uid) == studies.end())
+        studies.push_back({.uid = GetUid(study), .listed = GetImages(study)});
+}
+
 // Whoever has opened a study again sees what had come by then.
-DMDisplaySet* LateImages::OnImagesShown() {
-    DMDisplaySet* unseen = nullptr;
+DealtImages LateImages::OnImagesShown(const std::set<const DMImage*>& shown) {
+    DealtImages unseen;
     for (const auto* const opened : document.GetDisplaySets().GetStudies()) {
         const auto study = std::ranges::find(studies, GetUid(*opened), &Study::uid);
         if (study == studies.end() || study->listed == GetImages(*opened))
             continue;
         extendedStudy = study->uid;
-        const auto isLate = [listed = study->listed](const auto& image) {
-            return !listed.contains(image->GetAttributeValue(tag::SOPInstanceUID).value_or(""));
-        };
-        Follow(*opened);
-        for (auto* const stack : document.GetDisplaySets().GetUnseenStacks())
-            if (stack->GetSeries()->GetParent() == opened &&
-                std::ranges::any_of(stack->GetSeries()->GetChildren(), isLate))
-                unseen = stack;
+        const auto known = study->listed;
+        if (study->askForChanges)
+            Follow(*opened);
+        else
+            Forget(*opened);
+        if (!unseen.displaySet)
+            unseen = FindUnseen(document.GetDisplaySets(), *opened, known, shown);
     }
     return unseen;
 }
@@ -146,7 +174,7 @@ std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Study>& studie
     std::set<std::string> silentArchives; // which are left alone until the next time
     for (const Study& study : studies)
         try {
-            if (silentArchives.contains(study.archive))
+            if (!study.askForChanges || silentArchives.contains(study.archive))
                 continue;
             answers.push_back({study.marked, study.askForChanges(stop)});
         } catch (const DMException& exception) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "LumedraDataModel/Hanging/DealDisplaySets.h"
 #include "StudyDataModel/Workflows/ImageChanges.h"
 
 #include <QTimer>
@@ -11,7 +12,7 @@
 #include <vector>
 
 class DMDicomTreeElement;
-class DMDisplaySet;
+class DMImage;
 class DMLumedraDoc;
 
 // What a scanner sends after its study was marked as diagnosed is in nobody's list of unread studies, and who deletes
@@ -27,9 +28,11 @@ public:
     void Forget(const DMDicomTreeElement& study);
     // For when the user turns to other images, or asks for a list. Returns at once.
     void Look();
-    // All images of the opened studies have come. Answers a stack with late ones that no viewport shows; null when
-    // there is none.
-    DMDisplaySet* OnImagesShown();
+    // The user wants to see what comes into this study, which he has read as it is listed.
+    void Await(const DMDicomTreeElement& study);
+    // All images of the opened studies have come, and viewports show these. Answers a late one that is not among them,
+    // or its stack; without any there is no display set.
+    DealtImages OnImagesShown(const std::set<const DMImage*>& shown);
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -41,7 +44,7 @@ private:
         std::set<std::string> listed; // images when it was marked
         ImageChanges known;           // by then
         Clock::time_point askedAgain; // if the user has not seen the study until then
-        AskForChanges askForChanges;
+        AskForChanges askForChanges;  // none for one that is only awaited
         Clock::time_point marked = Clock::now();
     };
     struct Answer {

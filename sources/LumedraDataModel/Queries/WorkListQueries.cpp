@@ -327,6 +327,7 @@ void WorkListQueries::GoOnWithCutOffQuery() {
 void WorkListQueries::ReopenStudy(DMDicomTreeElement& study) {
     operations.CancelAllOperations();
     platform::RunApplicationCommand(command::ClearImageDisplay);
+    document.GetLateImages().Await(study);
     study.SetSelected(false, false, true);
     study.RemoveAllChildren();
     ExpandTreeElements({&study}, {});
