@@ -1,6 +1,5 @@
 #include "ImageViewer/Printing/DMPrintController.h"
 
-#include "ImageViewer/Printing/FinishPdf.h"
 #include "ImageViewer/Views/DMFrameViewBase.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
@@ -13,6 +12,7 @@
 #include "Platform/Windows/UserWait.h"
 #include "Reporting/Exporters/DMExportErrorCode.h"
 #include "Reporting/Exporters/DMWindowsPrinter.h"
+#include "Reporting/Exporters/FinishPrinting.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 
 #include <QPainter>
@@ -151,10 +151,8 @@ void DMPrintController::Export(const QImage& page) {
 }
 
 void DMPrintController::PrintPages(QPrinter& printer) {
-    bool isDone = false;
     platform::RunInBackground([this] { return DescribeProgress(); },
-                              [&](const std::stop_token& stop) { isDone = Print(printer, stop); });
-    FinishPdf(printer, isDone);
+                              [&](const std::stop_token& stop) { FinishPrinting(printer, Print(printer, stop)); });
 }
 
 bool DMPrintController::Print(QPrinter& printer, const std::stop_token& stop) {

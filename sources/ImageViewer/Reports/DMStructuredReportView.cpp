@@ -1,7 +1,6 @@
 #include "ImageViewer/Reports/DMStructuredReportView.h"
 
 #include "DicomDataModel/DataSets/DicomTags.h"
-#include "ImageViewer/Printing/FinishPdf.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Operations/FormerPatients.h"
@@ -11,6 +10,7 @@
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Reporting/DMDicomStructuredReport.h"
+#include "Reporting/Exporters/FinishPrinting.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Images/ExaminationRecord.h"
 #include "StudyDataModel/Sorting/DMSortMethod.h"
@@ -163,5 +163,5 @@ void DMStructuredReportView::Print(QPrinter& printer) const {
     frame.clearBackground();
     paper->rootFrame()->setFrameFormat(frame);
     paper->print(&printer);
-    FinishPdf(printer, true);
+    FinishPrinting(printer, true);
 }

@@ -9,6 +9,7 @@ struct DMExportErrorCode {
     static constexpr DMErrorCode JobFileNotCreated{2, 4, 19003U};
     static constexpr DMErrorCode JobFileNotReopened{2, 4, 19004U};
     static constexpr DMErrorCode WriteFailed{2, 5, 19002U};
+    static constexpr DMErrorCode NotQueued{2, 6, 19010U};
 };
 
 // The user gets to see what has failed and, below that, where and why.

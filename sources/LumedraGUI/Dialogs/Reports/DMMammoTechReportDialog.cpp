@@ -8,6 +8,7 @@
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 #include "Reporting/DMSRDataset.h"
+#include "Reporting/Exporters/FinishPrinting.h"
 #include "StudyDataModel/Images/DMImage.h"
 
 #include <QCheckBox>
@@ -156,6 +157,7 @@ void DMMammoTechReportDialog::OnPrint() {
         return (void)platform::ShowMessageBox(platform::LoadString(5230));
     QPrinter printer(QPrinterInfo::defaultPrinter());
     Print(printer);
+    FinishPrinting(printer, true);
 }
 
 void DMMammoTechReportDialog::Print(QPrinter& printer) {

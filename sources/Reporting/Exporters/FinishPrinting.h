@@ -1,0 +1,8 @@
+#pragma once
+
+class QPrinter;
+
+// After all that is printed on paper or into a PDF file, in the thread in which the painter has ended: deletes half a
+// file. Throws when the work was done and nobody gets it all the same, as the queue of the printer has refused it or
+// the disk is full. The library tells neither.
+void FinishPrinting(const QPrinter& printer, bool isDone);

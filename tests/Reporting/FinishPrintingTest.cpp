@@ -1,0 +1,100 @@
+#include "Reporting/Exporters/FinishPrinting.h"
+
+#include "LumedraInfrastructure/Errors/DMException.h"
+
+#include <QPainter>
+#include <QPrinter>
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QtEndian>
+
+#include <future>
+#include <gmock/gmock.h>
+#include <thread>
+
+namespace {
+
+enum Operation : std::uint16_t { createJob = 0x0005, sendDocument = 0x0006, getPpd = 0x400F };
+enum Status : std::uint16_t { ok = 0, notFound = 0x0406, notPossible = 0x0404 };
+enum Tag : char { operationGroup = 1, jobGroup = 2, end = 3, printerGroup = 4 };
+
+QByteArray Attribute(char type, const QByteArray& name, const QByteArray& value) {
+    const auto withSize = [](const QByteArray& text) {
+        const auto size = qToBigEndian(static_cast<std::uint16_t>(text.size()));
+        return QByteArray(reinterpret_cast<const char*>(&size), sizeof size) + text;
+    };
+    return type + withSize(name) + withSize(value);
+}
+
+// The print server of a hospital with one printer, named Ward. It takes one job and refuses those that follow.
+class PrintServer {
+public:
+    PrintServer() {
+        thread = std::jthread([this](const std::stop_token& stop) {
+            QTcpServer server;
+            server.listen(QHostAddress::LocalHost);
+            port.set_value(server.serverPort());
+            while (!stop.stop_requested())
+                if (server.waitForNewConnection(50))
+                    Serve(*server.nextPendingConnection(), stop);
+        });
+        qputenv("CUPS_SERVER", "127.0.0.1:" + QByteArray::number(port.get_future().get()));
+    }
+
+private:
+    void Serve(QTcpSocket& client, const std::stop_token& stop) {
+        QByteArray received;
+        while (!stop.stop_requested() && client.state() == QTcpSocket::ConnectedState) {
+            client.waitForReadyRead(50);
+            received += client.readAll();
+            const auto body = received.indexOf("\r\n\r\n") + 4;
+            const bool isWhole = received.endsWith("\r\n0\r\n\r\n") || received.endsWith(end);
+            if (body < 4 || !isWhole)
+                continue;
+            const bool isInChunks = received.left(body).toLower().contains("chunked");
+            client.write(Answer(received.mid(isInChunks ? received.indexOf("\r\n", body) + 2 : body)));
+            client.flush();
+            received.clear();
+        }
+    }
+
+    QByteArray Answer(const QByteArray& request) {
+        const auto operation = qFromBigEndian<std::uint16_t>(request.constData() + 2);
+        const bool isRefused = operation == createJob && jobs++ > 0;
+        const Status told = isRefused ? notPossible : operation == getPpd ? notFound : ok;
+        const auto status = qToBigEndian(static_cast<std::uint16_t>(told));
+        QByteArray answer = request.left(2) + QByteArray(reinterpret_cast<const char*>(&status), sizeof status) +
+                            request.mid(4, 4) + char{operationGroup} + Attribute(0x47, "attributes-charset", "utf-8") +
+                            Attribute(0x48, "attributes-natural-language", "en");
+        if (isRefused)
+            answer += Attribute(0x41, "status-message", "Quota limit reached.");
+        else if (operation == createJob || operation == sendDocument)
+            answer += char{jobGroup} + Attribute(0x21, "job-id", QByteArray("\0\0\0\1", 4));
+        else
+            answer += char{printerGroup} + Attribute(0x42, "printer-name", "Ward") +
+                      Attribute(0x45, "printer-uri-supported", "ipp://localhost/printers/Ward");
+        answer += char{end};
+        return "HTTP/1.1 200 OK\r\nContent-Type: application/ipp\r\nContent-Length: " +
+               QByteArray::number(answer.size()) + "\r\n\r\n" + answer;
+    }
+
+    int jobs = 0;
+    std::promise<quint16> port;
+    std::jthread thread;
+};
+
+} // namespace
+
+TEST(FinishPrinting, TellsWhyAPrinterTakesNoMorePages) {
+    const PrintServer server;
+    const auto print = [] { // in a thread of its own, as CUPS looks for its server once in each
+        QPrinter printer;
+        printer.setPrinterName("Ward");
+        QPainter(&printer).drawText(100, 100, "Findings");
+        FinishPrinting(printer, true);
+    };
+    const auto printInBackground = [&] { std::async(std::launch::async, print).get(); };
+    EXPECT_NO_THROW(printInBackground());
+    EXPECT_THAT(printInBackground,
+                testing::ThrowsMessage<DMException>(testing::HasSubstr("Ward: Quota limit reached.")));
+}
