@@ -17,10 +17,10 @@
 #include "Platform/Texts/TextIds.h"
 #include "Reporting/Exporters/DMFileExporter.h"
 #include "Reporting/Exporters/ExportFiles.h"
+#include "Reporting/Exporters/PaperPrinting.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 
 #include <QDir>
-#include <QPrintDialog>
 #include <QPrinter>
 
 namespace {
@@ -122,7 +122,7 @@ void PrintCommands::OnPrint(unsigned id) {
     std::optional<QPrinter> paper;
     if (!exporter.UsesFolder()) {
         paper.emplace(QPrinter::HighResolution);
-        if (QPrintDialog(&*paper, view.window()).exec() != QDialog::Accepted)
+        if (!AskForPrinter(*paper, view.window()))
             return;
     } else if (!IsFolder(exporter.GetFolder()) && !AskForDestination(exporter)) {
         return;

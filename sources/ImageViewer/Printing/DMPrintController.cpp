@@ -12,7 +12,7 @@
 #include "Platform/Windows/UserWait.h"
 #include "Reporting/Exporters/DMExportErrorCode.h"
 #include "Reporting/Exporters/DMWindowsPrinter.h"
-#include "Reporting/Exporters/FinishPrinting.h"
+#include "Reporting/Exporters/PaperPrinting.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 
 #include <QPainter>

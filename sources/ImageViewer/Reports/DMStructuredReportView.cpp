@@ -10,13 +10,12 @@
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Reporting/DMDicomStructuredReport.h"
-#include "Reporting/Exporters/FinishPrinting.h"
+#include "Reporting/Exporters/PaperPrinting.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Images/ExaminationRecord.h"
 #include "StudyDataModel/Sorting/DMSortMethod.h"
 
 #include <QLabel>
-#include <QPrintDialog>
 #include <QPrinter>
 #include <QTextBrowser>
 #include <QTextCursor>
@@ -143,7 +142,7 @@ void DMStructuredReportView::OnPrint() {
     if (!BelongToTheirPatients({shownReport}, *document.GetPACSProfileManager().GetSelectedProfile()))
         return;
     QPrinter printer;
-    if (QPrintDialog(&printer, window()).exec() == QDialog::Accepted)
+    if (AskForPrinter(printer, window()))
         Print(printer);
 }
 

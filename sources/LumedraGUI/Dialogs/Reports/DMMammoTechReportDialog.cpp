@@ -8,7 +8,7 @@
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 #include "Reporting/DMSRDataset.h"
-#include "Reporting/Exporters/FinishPrinting.h"
+#include "Reporting/Exporters/PaperPrinting.h"
 #include "StudyDataModel/Images/DMImage.h"
 
 #include <QCheckBox>

@@ -1,9 +1,10 @@
-#include "Reporting/Exporters/FinishPrinting.h"
+#include "Reporting/Exporters/PaperPrinting.h"
 
 #include "Reporting/Exporters/DMExportErrorCode.h"
 
 #include <QFile>
 #include <QLibrary>
+#include <QPrintDialog>
 #include <QPrinter>
 
 namespace {
@@ -25,6 +26,14 @@ void CheckQueue(const QPrinter& printer) {
 }
 
 } // namespace
+
+bool AskForPrinter(QPrinter& printer, QWidget* parent) {
+    QPrintDialog dialog(&printer, parent);
+    for (const char* const name : {"pagesRadioButton", "pagesLineEdit"}) // whatever one enters there is refused
+        if (auto* const field = dialog.findChild<QWidget*>(name))
+            field->hide();
+    return dialog.exec() == QDialog::Accepted;
+}
 
 void FinishPrinting(const QPrinter& printer, bool isDone) {
     QFile pdf(printer.outputFileName());

@@ -1,4 +1,4 @@
-#include "Reporting/Exporters/FinishPrinting.h"
+#include "Reporting/Exporters/PaperPrinting.h"
 
 #include "LumedraInfrastructure/Errors/DMException.h"
 
