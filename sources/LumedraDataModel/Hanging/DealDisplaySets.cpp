@@ -26,6 +26,8 @@
 //    were chosen none is left out of a grid as long as one has several stacks there. Earlier limbs come in the order of
 //    the newest ones, left beside left, and last those of a side that these do not show. In the place of the prior
 //    study they give way to the same limb in an older one, and beside it the limb that was taken before comes first.
+//    Devices have words of their own for the parts: where these leave it open, a limb of the same side comes after
+//    those that surely show the same part.
 // 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
 //    never lies in the place of an earlier one nor the other way round, one breast never in the place of the other
 //    unless that was not examined, and no stack where its study has one in the plane that is asked for. Viewports that
@@ -169,11 +171,30 @@ MammographyView GetViewOfLimb(const Choice& choice) {
                : MammographyView();
 }
 
+// By a word of DICOM's, not by a device's own, such as "KNEE JOINT", nor by a general one, such as EXTREMITY.
+bool NamesDistinctPart(const DMImage& image) {
+    constexpr std::string_view parts[] = {
+        "HEAD",     "SKULL",    "NECK",    "CHEST",   "ABDOMEN", "PELVIS",  "SPINE", "CSPINE",    "TSPINE", "LSPINE",
+        "SHOULDER", "CLAVICLE", "SCAPULA", "HUMERUS", "ELBOW",   "FOREARM", "WRIST", "HAND",      "THUMB",  "FINGER",
+        "HIP",      "FEMUR",    "THIGH",   "KNEE",    "PATELLA", "ANKLE",   "FOOT",  "CALCANEUS", "TOE"};
+    return std::ranges::find(parts, GetBodyPart(image)) != std::end(parts);
+}
+
+// How an earlier arm or leg suits those to be read, best first
+enum class Likeness { SamePart, PerhapsSamePart, None };
+
 struct Limb {
     std::string side; // empty when it is not told
     const DMImage* image = nullptr;
 
-    bool IsSameAs(const Limb& other) const { return side == other.side && AreOfOneBodyPart(*image, *other.image); }
+    Likeness CompareWith(const Limb& other) const {
+        if (side != other.side)
+            return Likeness::None;
+        if (AreOfOneBodyPart(*image, *other.image))
+            return Likeness::SamePart;
+        const bool canWordsBeCompared = NamesDistinctPart(*image) == NamesDistinctPart(*other.image);
+        return canWordsBeCompared ? Likeness::None : Likeness::PerhapsSamePart;
+    }
 };
 
 Limb GetLimb(const Choice& choice) {
@@ -209,15 +230,19 @@ private:
     Choices FindChoices(const ViewPort& viewPort) const;
     static Choices CollectChoices(const DisplaySets& sets, const ViewPort& viewPort);
     Choices GetChoices(const DisplaySets& sets, const ViewPort& viewPort) const;
-    Choices FindEarlierOfSameLimb(const ViewPort& viewPort) const;
-    bool IsOfOtherLimb(const Choice& choice) const {
-        return !limbsToRead.empty() && !GetLimb(choice).side.empty() && !IsOfAny(limbsToRead, choice);
+    Choices FindEarlierLimbs(const ViewPort& viewPort, Likeness betterThan) const;
+    static Likeness CompareWithAll(const std::vector<Limb>& limbs, const Choice& choice) {
+        Likeness best = Likeness::None;
+        for (const Limb& limb : limbs)
+            best = std::min(best, limb.CompareWith(GetLimb(choice)));
+        return best;
     }
-    static bool IsOfAny(const std::vector<Limb>& limbs, const Choice& choice) {
-        return std::ranges::any_of(limbs, [limb = GetLimb(choice)](const Limb& each) { return each.IsSameAs(limb); });
+    Likeness GetLikeness(const Choice& choice) const {
+        const bool isSideTold = !limbsToRead.empty() && !GetLimb(choice).side.empty();
+        return isSideTold ? CompareWithAll(limbsToRead, choice) : Likeness::SamePart;
     }
     bool IsEarlierOfSameLimb(const Choice& choice) const {
-        return IsOfAny(limbsToRead, choice) && !IsToBeRead(*choice.images.displaySet);
+        return CompareWithAll(limbsToRead, choice) != Likeness::None && !IsToBeRead(*choice.images.displaySet);
     }
     enum class MammogramOrder { StandardViewsFirst, NewestStudyFirst };
     void PutMainImagesFirst(Choices& choices, MammogramOrder order = MammogramOrder::StandardViewsFirst) const;
@@ -278,14 +303,16 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
     if (!TakesWhatThereIs(viewPort)) {
         PutLatestRepeatedFirst(choices);
         if (manager.GetHangingProtocol().UsesPriorStudy() && !viewPort.UsesPriorStudy())
-            std::ranges::stable_partition(choices,
-                                          [this](const Choice& choice) { return IsOfAny(earlierLimbs, choice); });
+            std::ranges::stable_sort(choices, {},
+                                     [this](const Choice& choice) { return CompareWithAll(earlierLimbs, choice); });
         const StudyTest isOfStudy = GetStudyTest(viewPort);
         std::ranges::stable_partition(choices, isOfStudy);
         if (!choices.empty() && !isOfStudy(choices.front()))
             choices.emplace(choices.begin()); // the place of the newest study stays empty
-        else if (viewPort.UsesPriorStudy() && (choices.empty() || IsOfOtherLimb(choices.front())))
-            std::ranges::copy(FindEarlierOfSameLimb(viewPort), std::inserter(choices, choices.begin()));
+        else if (viewPort.UsesPriorStudy())
+            std::ranges::copy(
+                FindEarlierLimbs(viewPort, choices.empty() ? Likeness::None : GetLikeness(choices.front())),
+                std::inserter(choices, choices.begin()));
         return choices;
     }
 
@@ -359,19 +386,20 @@ Choices Dealer::GetChoices(const DisplaySets& sets, const ViewPort& viewPort) co
         choices, [this](const Choice& choice) { return IsToBeRead(*choice.images.displaySet); });
     const auto studies = manager.GetStudies();
     std::ranges::stable_sort(earlier, {}, [&](const Choice& choice) {
-        return std::tuple(IsOfOtherLimb(choice), std::ranges::find(studies, GetStudy(choice)),
+        return std::tuple(GetLikeness(choice), std::ranges::find(studies, GetStudy(choice)),
                           std::ranges::find(views, GetViewOfLimb(choice)));
     });
     return choices;
 }
 
 // In the view that the viewport asks for, whatever their study
-Choices Dealer::FindEarlierOfSameLimb(const ViewPort& viewPort) const {
+Choices Dealer::FindEarlierLimbs(const ViewPort& viewPort, Likeness betterThan) const {
     auto criteria = viewPort.mDisplayCriteria.GetCriteria();
     std::erase_if(criteria, IsAboutStudy);
     Choices choices = GetChoices(displaySets, viewPort);
     std::erase_if(choices, [&](const Choice& choice) {
-        return !IsEarlierOfSameLimb(choice) || !MatchCriteria(criteria, {choice.radiograph->GetImage()}, {});
+        return IsToBeRead(*choice.images.displaySet) || CompareWithAll(limbsToRead, choice) >= betterThan ||
+               !MatchCriteria(criteria, {choice.radiograph->GetImage()}, {});
     });
     return choices;
 }

@@ -286,12 +286,26 @@ TEST(BuiltInProtocolsForStudies, ShowEarlierLimbsBesideThoseOfTheSameSide) {
         EXPECT_EQ(OpenedSamples({todays, latest, {MakeKnees(right), 2022}}).Show("OLD-NEW-NEW-OLD (DX)"),
                   (Names{"2023 AP R", "2024 AP R", "2024 LAT R", "2023 LAT R"}));
     }
+    const auto takeNamed = [](const char* bodyPart, const Views& views, int year) {
+        return Study{MakeKnees(views), year, "130000", {{tag::BodyPartExamined, bodyPart}}};
+    };
+    const Studies fromFormerDevice{todays, hand, takeNamed("EXTREMITY", left, 2022),
+                                   takeNamed("EXTREMITY", right, 2021)};
+    EXPECT_EQ(OpenedSamples(fromFormerDevice).Show("2 X 2"),
+              (Names{"2024 AP R", "2024 LAT R", "2021 AP R", "2021 LAT R"}));
+    const std::pair<Studies, const char*> earlier[] = {
+        {fromFormerDevice, "2021 AP R"},
+        {{todays, takeNamed("KNEE JOINT", left, 2022), takeNamed("KNEE JOINT", right, 2021)}, "2021 AP R"},
+        {{todays, takeNamed("EXTREMITY", right, 2023), {MakeKnees(right), 2022}}, "2022 AP R"},
+        {{takeNamed("KNIE", right, 2024), takeNamed("KNIE", left, 2023), takeNamed("SCHULTER", right, 2022)},
+         "2023 AP L"},
+    };
+    for (const auto& [studies, shown] : earlier)
+        EXPECT_EQ(OpenedSamples(studies).Show("OLD-NEW-NEW-OLD (DX)").front(), shown);
     for (const char* const chest : {"CHEST", "Chest"}) {
-        const auto take = [&](const Views& views, int year) {
-            return Study{MakeKnees(views), year, "130000", {{tag::BodyPartExamined, chest}}};
-        };
         const Views turnedLeft{{"PA", ""}, {"LL", "L"}}, turnedRight{{"PA", ""}, {"RL", "R"}};
-        EXPECT_EQ(OpenedSamples({take(turnedLeft, 2024), take(turnedRight, 2023), take(turnedLeft, 2022)})
+        EXPECT_EQ(OpenedSamples({takeNamed(chest, turnedLeft, 2024), takeNamed(chest, turnedRight, 2023),
+                                 takeNamed(chest, turnedLeft, 2022)})
                       .Show("OLD-NEW-NEW-OLD (DX)"),
                   (Names{"2023 PA", "2024 PA", "2024 LL L", "2023 RL R"}));
     }
