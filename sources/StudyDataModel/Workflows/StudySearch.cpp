@@ -78,9 +78,10 @@ DMDicomCommand::Datasets StudySearch::Find(QueryCriteria question) {
             key = DMDicomAttribute(tag::ModalitiesInStudy, platform::ToUpper(key.GetValue()));
         else if (key.HasTag(tag::StudyDate) && key.GetValue() == anyDate)
             key.SetValue("");
-        else if (key.HasTag(tag::Diagnosed) && platform::ToUpper(key.GetValue()) == "N") {
-            isUnreadWanted = true;
-            key.SetValue(""); // most of them were never marked at all
+        else if (key.HasTag(tag::Diagnosed)) { // with one letter, whoever writes "No"
+            const std::string mark = platform::ToUpper(key.GetValue()).substr(0, 1);
+            isUnreadWanted = mark == "N";
+            key.SetValue(isUnreadWanted ? "" : mark); // most of them were never marked at all
         }
     auto studies = AskForStudies(question);
     gaps.isCutOff = studies.size() == SearchGaps::mostStudies; // an archive that knows no such limit sends more

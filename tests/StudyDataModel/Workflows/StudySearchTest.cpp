@@ -169,7 +169,9 @@ TEST_P(StudySearchTest, FindsTheSameByEveryKeyThatItKnows) {
         {tag::InstitutionName, "Elsewhere", {}, false},
         {tag::BodyPartExamined, "head", {"JOERG"}, false},
         {tag::Diagnosed, "Y", {"ANNA"}, false},
+        {tag::Diagnosed, "yes", {"ANNA"}, false},
         {tag::Diagnosed, "N", {"JOERG", "JAN", "TEST"}, false},
+        {tag::Diagnosed, "No", {"JOERG", "JAN", "TEST"}, false},
     };
     const auto everyone = Find({});
     for (const auto& [tag, value, patients, isKnownToAll] : cases) {
