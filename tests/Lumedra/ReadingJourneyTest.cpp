@@ -593,6 +593,36 @@ TEST_F(ReadingJourney, LateImagesOfSeveralStudiesAreShownOneAfterTheOther) {
     });
 }
 
+TEST_F(ReadingJourney, LateImagesAreToldOfAlsoWhenTheirStudyIsMarkedInAnotherArchive) {
+    const auto ofAnna = samples::CrThorax({.patient = anna, .matrix = 64});
+    const auto objects = samples::Save({{ofAnna.front()}, samples::CrThorax({.patient = bo, .matrix = 64})},
+                                       test::SandboxFolder() / "both");
+    const test::PracticeArchive archive({.objects = {objects}}), other({.objects = {objects}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        auto& locations = program.GetDocument().GetArchiveLocations();
+        const DMArchiveLocation added("Other", "127.0.0.1", other.AeTitle(), other.Port(), ArchiveLocationType::Archive,
+                                      "", false, 0);
+        locations.UpdateArchiveLocation(added, added);
+        for (auto* const location : {locations.GetMasterArchiveLocation(), locations.FindArchiveLocation("Other")}) {
+            program.GetDocument().GetPACSProfileManager().GetProfileAt(1)->SetArchiveLocation(location);
+            ChoosePatient(workList, "Hansen, Anna");
+            ClickHangingProtocol(workList, "1 X 1");
+            WaitForImages();
+            Execute(command::MarkDiagnosed);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+        }
+        Send({{ofAnna.back()}}, archive);
+        const test::ScriptedMessageBoxes reader{platform::IDNO};
+        Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; }));
+        EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("Hansen, Anna")));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, AStudyIsMarkedAndTheNextPatientOpenedInOneGoAlsoWithASlowArchive) {
     test::PracticeArchive archive({.objects = {samples::Save({samples::CtThorax({.patient = anna, .matrix = 64}),
                                                               samples::CrThorax({.patient = bo, .matrix = 64})},

@@ -124,7 +124,19 @@ void LateImages::Follow(const DMDicomTreeElement& study, const ImageChanges& kno
 }
 
 void LateImages::Forget(const DMDicomTreeElement& study) {
-    std::erase_if(studies, [uid = GetUid(study)](const Study& followed) { return followed.uid == uid; });
+    if (const auto followed = Find(study); followed != studies.end())
+        studies.erase(followed);
+}
+
+std::vector<LateImages::Study>::iterator LateImages::Find(const DMDicomTreeElement& study) {
+    return std::ranges::find_if(studies, [uid = GetUid(study), archive = GetArchiveName()](const Study& followed) {
+        return followed.uid == uid && followed.archive == archive;
+    });
+}
+
+std::string LateImages::GetArchiveName() const {
+    const auto* const archive = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation();
+    return archive ? archive->GetName() : "";
 }
 
 void LateImages::Look() {
@@ -141,15 +153,15 @@ void LateImages::Look() {
 }
 
 void LateImages::Await(const DMDicomTreeElement& study) {
-    if (std::ranges::find(studies, GetUid(study), &Study::uid) == studies.end())
-        studies.push_back({.uid = GetUid(study), .listed = GetImages(study)});
+    if (Find(study) == studies.end())
+        studies.push_back({.uid = GetUid(study), .archive = GetArchiveName(), .listed = GetImages(study)});
 }
 
 // Whoever has opened a study again sees what had come by then.
 DealtImages LateImages::OnImagesShown(const std::set<const DMImage*>& shown) {
     DealtImages unseen;
     for (const auto* const opened : document.GetDisplaySets().GetStudies()) {
-        const auto study = std::ranges::find(studies, GetUid(*opened), &Study::uid);
+        const auto study = Find(*opened);
         if (study == studies.end() || study->listed == GetImages(*opened))
             continue;
         extendedStudy = study->uid;

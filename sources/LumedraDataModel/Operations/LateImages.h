@@ -52,6 +52,8 @@ private:
         ImageChanges changes;
     };
 
+    std::vector<Study>::iterator Find(const DMDicomTreeElement& study); // another archive may have it, too
+    std::string GetArchiveName() const;                                 // of the opened studies
     static std::vector<Answer> Ask(const std::vector<Study>& studies, const std::stop_token& stop);
     bool IsOpened(const std::string& studyUid) const;
     void Tell();
