@@ -29,12 +29,14 @@ std::string WithWildcardAtEnd(const std::string& value) {
 }
 
 // Blanks around a value get there when it is copied from elsewhere. Lists show "Doe, John M" for "Doe^John^M", and so
-// it is typed.
+// it is typed. Several modalities are typed as "CR, DX" or "CT/MR": only letters and digits belong to their names.
 std::string ToStoredValue(const DMDicomAttribute& key) {
-    static const QRegularExpression comma(" *, *");
+    static const QRegularExpression comma(" *, *"), betweenModalities("[^\\w*?]+");
     QString value = QString::fromStdString(key.GetValue()).trimmed();
     if (DMDicomDictionary::FindValueRepresentation(key.GetTag()) == DMValueRepresentation::PN)
         value.replace(comma, "^");
+    else if (key.HasTag(tag::Modality) || key.HasTag(tag::ModalitiesInStudy))
+        value = value.split(betweenModalities, Qt::SkipEmptyParts).join('\\');
     return value.toStdString();
 }
 

@@ -45,6 +45,14 @@ TEST(DMQueryProfile, NamesAreTypedAsTheListsShowThem) {
               " 00080090=Roe^Jane");
 }
 
+TEST(DMQueryProfile, SeveralModalitiesAreTypedAsPeopleWriteThem) {
+    for (const char* const typed : {"CR\\DX", "CR, DX", "CR DX ", "CR/DX", "CR;DX,"})
+        for (const auto tag : {tag::Modality, tag::ModalitiesInStudy}) {
+            const auto sent = SentKeys({DMDicomAttribute(tag, typed)}, ArchiveLocationType::Archive);
+            EXPECT_TRUE(sent.ends_with("=CR\\DX")) << typed << sent;
+        }
+}
+
 TEST(DMQueryProfile, BlanksAroundACopiedNumberDoNotCount) {
     const Keys keys{DMDicomAttribute(tag::PatientID, " 4711 "), DMDicomAttribute(tag::AccessionNumber, "A 1\t")};
     EXPECT_EQ(SentKeys(keys, ArchiveLocationType::Archive), " 00100020=4711* 00080050=A 1*");
