@@ -106,9 +106,11 @@ void RequireSaved(bool isSaved, const std::string& message, bool perUser, std::s
         return;
     using platform::RegistryRoot;
     const auto& store = GetRegistryStore(perUser ? RegistryRoot::CurrentUser : RegistryRoot::LocalMachine);
+    const std::string damage = store.GetDamage(); // a file that could not be read is not written over
     const std::string reason = store.CheckWritable() == platform::ERROR_ACCESS_DENIED
                                    ? "You may not write " + store.GetFile() + " or its folder.\n"
-                                   : "Perhaps the disk is full.\n";
+                               : damage.empty() ? "Perhaps the disk is full.\n"
+                                                : damage + "\n";
     throw DMException(DMBasicErrorCode::FUNCTION_FAILED, message + reason, where);
 }
 
