@@ -41,6 +41,8 @@ public:
         qputenv("CUPS_SERVER", "127.0.0.1:" + QByteArray::number(port.get_future().get()));
     }
 
+    int CountJobs() const { return jobs; }
+
 private:
     void Serve(QTcpSocket& client, const std::stop_token& stop) {
         QByteArray received;
@@ -78,23 +80,39 @@ private:
                QByteArray::number(answer.size()) + "\r\n\r\n" + answer;
     }
 
-    int jobs = 0;
+    std::atomic<int> jobs = 0;
     std::promise<quint16> port;
     std::jthread thread;
 };
 
-} // namespace
-
-TEST(FinishPrinting, TellsWhyAPrinterTakesNoMorePages) {
-    const PrintServer server;
-    const auto print = [] { // in a thread of its own, as CUPS looks for its server once in each
+// In a thread of its own, as CUPS looks for its server once in each.
+void PrintInBackground(bool isCancelled) {
+    const auto print = [=] {
         QPrinter printer;
         printer.setPrinterName("Ward");
-        QPainter(&printer).drawText(100, 100, "Findings");
-        FinishPrinting(printer, true);
+        QPainter painter(&printer);
+        painter.drawText(100, 100, "Findings");
+        if (isCancelled)
+            CancelPrinting();
+        painter.end();
+        FinishPrinting(printer, !isCancelled);
     };
-    const auto printInBackground = [&] { std::async(std::launch::async, print).get(); };
-    EXPECT_NO_THROW(printInBackground());
-    EXPECT_THAT(printInBackground,
+    std::async(std::launch::async, print).get();
+}
+
+} // namespace
+
+TEST(PaperPrinting, TellsWhyAPrinterTakesNoMorePages) {
+    const PrintServer server;
+    EXPECT_NO_THROW(PrintInBackground(false));
+    EXPECT_THAT([] { PrintInBackground(false); },
                 testing::ThrowsMessage<DMException>(testing::HasSubstr("Ward: Quota limit reached.")));
+}
+
+TEST(PaperPrinting, NothingComesOutOfThePrinterWhenTheUserHasCancelled) {
+    const PrintServer server;
+    PrintInBackground(true);
+    EXPECT_EQ(server.CountJobs(), 0);
+    PrintInBackground(false);
+    EXPECT_EQ(server.CountJobs(), 1);
 }

@@ -167,8 +167,10 @@ bool DMPrintController::Print(QPrinter& printer, const std::stop_token& stop) {
     painter.setRenderHint(QPainter::LosslessImageRendering);
     for (int number = first; number <= last; ++number) {
         check(number == first || printer.newPage());
-        if (!DrawPage(painter, painter.viewport().size(), number, stop))
+        if (!DrawPage(painter, painter.viewport().size(), number, stop)) {
+            CancelPrinting();
             return false;
+        }
     }
     return painter.end();
 }

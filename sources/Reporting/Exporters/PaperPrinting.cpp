@@ -15,10 +15,16 @@ bool IsWholePdf(QFile& file) {
            file.readAll().contains("%%EOF");
 }
 
-// CUPS remembers for each thread what its last request was answered, which was the job. Without CUPS there is no queue.
+// Of CUPS, without which there is no queue.
+template <typename Function>
+Function* Find(const char* name) {
+    return reinterpret_cast<Function*>(QLibrary::resolve("cups", 2, name));
+}
+
+// CUPS remembers for each thread what its last request was answered, which was the job.
 void CheckQueue(const QPrinter& printer) {
-    const auto getStatus = reinterpret_cast<int (*)()>(QLibrary::resolve("cups", 2, "cupsLastError"));
-    const auto getReason = reinterpret_cast<const char* (*)()>(QLibrary::resolve("cups", 2, "cupsLastErrorString"));
+    const auto getStatus = Find<int()>("cupsLastError");
+    const auto getReason = Find<const char*()>("cupsLastErrorString");
     constexpr int lastSuccess = 0xFF;
     if (getStatus && getReason && (getStatus() < 0 || getStatus() > lastSuccess))
         throw MakeExportException(DMExportErrorCode::NotQueued,
@@ -33,6 +39,12 @@ bool AskForPrinter(QPrinter& printer, QWidget* parent) {
         if (auto* const field = dialog.findChild<QWidget*>(name))
             field->hide();
     return dialog.exec() == QDialog::Accepted;
+}
+
+// For CUPS each thread has a server of its own.
+void CancelPrinting() {
+    if (const auto setServer = Find<void(const char*)>("cupsSetServer"))
+        setServer("/dev/null");
 }
 
 void FinishPrinting(const QPrinter& printer, bool isDone) {
