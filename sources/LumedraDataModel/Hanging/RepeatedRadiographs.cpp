@@ -34,10 +34,13 @@ bool IsPlainRadiograph(const DMImage& image) {
     return HasModality(image, {"CR", "DX", "MG"});
 }
 
+// Digital mammograms tell by codes what is special about a view, others by words at most.
 bool ShowTheSame(const DMImage& image, const DMImage& other) {
-    return GetValue(image, tag::SeriesDescription) == GetValue(other, tag::SeriesDescription) &&
-           GetValue(image, tag::BodyPartExamined) == GetValue(other, tag::BodyPartExamined) &&
-           GetMammographyView(image) == GetMammographyView(other) && GetKind(image) == GetKind(other);
+    const auto isAlike = [&](std::uint32_t tag) { return GetValue(image, tag) == GetValue(other, tag); };
+    const MammographyView view = GetMammographyView(image);
+    const bool tellsInCodes = HasModality(image, {"MG"}) && view.IsStandard();
+    return view == GetMammographyView(other) && GetKind(image) == GetKind(other) &&
+           (tellsInCodes || (isAlike(tag::SeriesDescription) && isAlike(tag::BodyPartExamined)));
 }
 
 // Among the images of the study of a radiograph

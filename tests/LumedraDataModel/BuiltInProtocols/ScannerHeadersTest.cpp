@@ -274,7 +274,9 @@ TEST(ScannerHeaders, LeadEachImageToItsPlace) {
             fourViews[1],
             {3, "rejected", 1, View("L", "MLO") + Headers{"SeriesDate=20260311", "SeriesTime=101500"}},
             fourViews[3],
-            {5, "LMLO again", 1, View("L", "MLO") + Headers{"SeriesDate=20260311", "SeriesTime=101800"}}}},
+            {5, "LMLO again", 1,
+             View("L", "MLO") +
+                 Headers{"SeriesDate=20260311", "SeriesTime=101800", "SeriesDescription=Additional Views"}}}},
           {before, mammography, fourViews}},
          "MAMMO 2X2 (MG) (S): RCC | LCC | RMLO | LMLO again",
          "2 X 2: RCC | LCC | RMLO | LMLO again || old RCC | old LCC | old RMLO | old LMLO"},
