@@ -8,6 +8,7 @@
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/DealDisplaySets.h"
 #include "LumedraDataModel/Hanging/ImageHanging.h"
+#include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraDataModel/Hanging/MatchingProtocols.h"
 #include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
@@ -42,6 +43,21 @@ bool WantsNewImages(std::size_t count) {
                                              std::to_string(count) + "\n\nShow them, too?",
                                      .buttons = platform::MessageBoxButtons::YesNo,
                                      .icon = platform::MessageBoxIcon::Question}) == platform::IDYES;
+}
+
+// Where a late image may go, best first: one breast does not take the place of the other.
+enum class LatePlace { SameView, SameSide, Empty, Other };
+
+LatePlace GetPlaceFor(const DealtImages& late, const DMFrameViewBase& viewport) {
+    const DMImage* const shown = viewport.GetCurrentImage();
+    if (!shown)
+        return viewport.GetViewPort().UsesPriorStudy() ? LatePlace::Other : LatePlace::Empty;
+    if (!late.firstFrame || shown->GetAncestor(level::Study) != late.displaySet->GetSeries()->GetParent())
+        return LatePlace::Other;
+    const auto view = GetMammographyView(*late.firstFrame->GetImage()), shownView = GetMammographyView(*shown);
+    if (view.side.empty() || view.side != shownView.side)
+        return LatePlace::Other;
+    return view == shownView ? LatePlace::SameView : LatePlace::SameSide;
 }
 
 } // namespace
@@ -314,19 +330,34 @@ void ImageCommands::OnImagesShown() {
         if (const auto* const viewport = dynamic_cast<const DMFrameView*>(view))
             shown.insert(viewport->GetCurrentImage());
     if (const DealtImages late = document.GetLateImages().OnImagesShown(shown); late.displaySet)
-        ShowInFirstViewer(late);
+        ShowLateImages(late);
     document.UpdateAllViews(nullptr, hint::ThumbnailsWanted);
     document.UpdateAllViews(nullptr, hint::ImagesReady);
 }
 
-void ImageCommands::ShowInFirstViewer(const DealtImages& images) {
-    DMImageViewerFrameWnd* const viewer = FindFirstViewerToRead();
-    if (!viewer)
+void ImageCommands::ShowLateImages(const DealtImages& late) {
+    const DMImageViewerFrameWnd* const firstViewer = FindFirstViewerToRead();
+    if (!firstViewer)
         return;
+    std::vector<DMFrameViewBase*> viewports;
+    for (platform::View* const view : document.GetViews())
+        if (auto* const viewport = dynamic_cast<DMFrameViewBase*>(view);
+            viewport && !viewport->isHidden() && viewport->TakesCommands())
+            viewports.push_back(viewport);
+    const auto best = std::ranges::min_element(viewports, {}, [&](const DMFrameViewBase* viewport) {
+        return std::pair(GetPlaceFor(late, *viewport), viewport != firstViewer->GetActiveView());
+    });
+    if (best == viewports.end())
+        return;
+    DMFrameViewBase& viewport = **best;
+    viewport.GetParentFrame()->SetActiveView(&viewport);
+    viewport.setFocus();
+    if (firstViewer->isActiveWindow()) // else he is at work elsewhere by now
+        viewport.activateWindow();
     std::optional<std::size_t> frameIndex;
-    if (images.firstFrame)
-        frameIndex = images.displaySet->GetFrameList().IndexOf(*images.firstFrame);
-    DMDisplaySetHint hint(images.displaySet, frameIndex, viewer->GetActiveView());
+    if (late.firstFrame)
+        frameIndex = late.displaySet->GetFrameList().IndexOf(*late.firstFrame);
+    DMDisplaySetHint hint(late.displaySet, frameIndex, &viewport);
     document.UpdateAllViews(nullptr, hint::ThumbnailClicked, &hint);
 }
 

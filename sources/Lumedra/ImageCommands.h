@@ -45,7 +45,7 @@ private:
     void LoadImages(const std::vector<DMDicomTreeElement*>& images);
 
     void OnImagesShown();
-    void ShowInFirstViewer(const DealtImages& images);        // where the keys go
+    void ShowLateImages(const DealtImages& late);             // and the keys go there
     const DMHangingProtocol* FindGridForImagesWithoutPlace(); // null when there are none
     void OnClearImageDisplay();
     void OnCloseImageViewers();

@@ -547,13 +547,13 @@ TEST_F(ReadingJourney, WhoWantsToSeeALateImageBeforeTheStudyIsDiagnosedSeesIt) {
             WaitForImages();
             Send({late}, archive);
             Execute(command::MarkDiagnosed);
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsIdle(); }));
-            WaitForImages();
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return Value(GetShownSeries(), Contains("13")); }));
         };
         openAndAwait("Hansen, Anna", MakeSeries(slices.back(), "13"));
         EXPECT_THAT(GetShownSeries(), UnorderedElementsAre("11", "13")) << "there is a place for each";
-        openAndAwait("Jensen, Bo", MakeSeries(mammograms.front(), "13"));
-        EXPECT_THAT(GetShownSeries(), AllOf(SizeIs(4), Contains("13"))) << "there are places for the standard views";
+        const auto leftCC = mammograms.at(1);
+        openAndAwait("Jensen, Bo", MakeSeries(leftCC, "13"));
+        EXPECT_THAT(GetShownSeries(), ElementsAre("1", "13", "3", "4")) << "in the place of the same breast";
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
