@@ -32,6 +32,7 @@
 #include "samples/SampleStudies.h"
 
 #include <QDate>
+#include <QLabel>
 #include <QLineEdit>
 #include <QTest>
 #include <QTimer>
@@ -1232,10 +1233,10 @@ TEST_F(ReadingJourney, ACommentOnTheNextPatientIsReadInTheWorkList) {
 }
 
 TEST_F(ReadingJourney, AnImageThatNobodySeesIsNotDeletedByMistake) {
-    test::PracticeArchive archive(
-        {.objects = {samples::Save({samples::CtThorax({.patient = anna, .matrix = 64, .images = 5}),
-                                    samples::CrThorax({.patient = bo, .matrix = 64})},
-                                   test::SandboxFolder() / "deleting")}});
+    const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 5});
+    test::PracticeArchive archive({.objects = {samples::Save({slices, MakeSeries(slices.back(), "3"),
+                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                             test::SandboxFolder() / "deleting")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         app = &program;
@@ -1253,7 +1254,14 @@ TEST_F(ReadingJourney, AnImageThatNobodySeesIsNotDeletedByMistake) {
             return boxes.Texts();
         };
         EXPECT_THAT(clickAndDelete(true, {platform::IDNO}), ElementsAre(HasSubstr("Another image is selected")));
-        const test::ScriptedDialogs confirmation({Press(platform::IDCANCEL)});
+
+        QTest::mouseClick(&GetView(1), Qt::LeftButton, {}, GetView(1).rect().center());
+        const test::ScriptedDialogs confirmation({[](platform::Dialog& dialog) {
+            const auto labels = dialog.findChildren<QLabel*>();
+            EXPECT_TRUE(std::ranges::any_of(labels, [](auto* label) { return label->text().contains("1 image in"); }))
+                << "not the one that was clicked before on the other monitor";
+            Press(platform::IDCANCEL)(dialog);
+        }});
         EXPECT_THAT(clickAndDelete(false, {}), IsEmpty());
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });

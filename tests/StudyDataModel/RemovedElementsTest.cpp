@@ -65,8 +65,7 @@ protected:
 
     void Select() {
         if (auto* frame = view.GetFrameList().GetCurrentFrame())
-            Random(2) == 0 ? selection.SelectFrame(*frame, SelectAction::Toggle, view.GetFrameList())
-                           : selection.ExtendSelection(*frame, view.GetFrameList());
+            Random(2) == 0 ? selection.ToggleFrame(*frame) : selection.ExtendSelection(*frame, view.GetFrameList());
     }
 
     void ExpectOnlyWhatIsThere() {

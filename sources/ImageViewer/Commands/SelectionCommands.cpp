@@ -51,12 +51,12 @@ void SelectionCommands::OnClick(Qt::KeyboardModifiers modifiers) {
     if (!frame.IsValid())
         return;
     DMFrameSelection& selection = view.GetLumedraDocument().GetFrameSelection();
-    const DMFrameList& frames = view.GetNavigator().GetFrameList();
     if (modifiers.testFlag(Qt::ShiftModifier))
-        selection.ExtendSelection(frame, frames);
+        selection.ExtendSelection(frame, view.GetNavigator().GetFrameList());
+    else if (modifiers.testFlag(Qt::ControlModifier))
+        selection.ToggleFrame(frame);
     else
-        selection.SelectFrame(
-            frame, modifiers.testFlag(Qt::ControlModifier) ? SelectAction::Toggle : SelectAction::Select, frames);
+        selection.SelectFrame(frame);
     TellSelection();
 }
 
@@ -67,8 +67,10 @@ void SelectionCommands::TellSelection() {
 }
 
 void SelectionCommands::OnSelectAll() {
-    view.GetLumedraDocument().GetFrameSelection().SelectFrames(SelectAction::Select,
-                                                               view.GetNavigator().GetFrameList());
+    DMFrameSelection& selection = view.GetLumedraDocument().GetFrameSelection();
+    if (selection.GetCount() == 1) // by a click, perhaps in another viewport
+        selection.Clear();
+    selection.SelectFrames(SelectAction::Select, view.GetNavigator().GetFrameList());
     TellSelection();
 }
 

@@ -39,7 +39,7 @@ DMPrintDlg::DMPrintDlg(const DMPrinterList& printers, const std::string& type, c
     : Dialog(type.empty() ? "Print" : "Export", parent),
       printers(printers),
       shownOverlays(shownOverlays),
-      mode(static_cast<int>(selection.HasGroup() ? Mode::SelectedImages : Mode::CurrentImage)) {
+      mode(static_cast<int>(selection.GetCount() > 1 ? Mode::SelectedImages : Mode::CurrentImage)) {
     auto* const printer = New<QComboBox>(printerList);
     auto* const layout = New<QComboBox>(layoutList);
     const auto newBox = [this](OverlayType overlay, const char* text) {

@@ -91,7 +91,7 @@ DMFrameViewBase* ViewerPrograms::FindActiveView() const {
 // Those that the user has marked together, else the series as the viewport has it.
 std::vector<DMImage*> ViewerPrograms::ChooseImages() const {
     DMLumedraDoc& document = frame.GetLumedraDocument();
-    if (document.GetFrameSelection().HasGroup())
+    if (document.GetFrameSelection().GetCount() > 1)
         return GetEachOnce(document.GetFrameSelection().GetSelectedImages());
     const DMFrameViewBase* view = FindActiveView();
     if (view && !document.GetDisplaySets().HasAllImages(*view->GetDisplaySet()->GetSeries()))

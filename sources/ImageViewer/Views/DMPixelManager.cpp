@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr COLORREF black = 0, gray = RGB(128, 128, 128), white = RGB(255, 255, 255);
-constexpr COLORREF activeBorder = RGB(250, 250, 250);
+constexpr COLORREF black = 0, activeBorder = RGB(250, 250, 250);
+constexpr COLORREF selectionMark = RGB(255, 183, 77); // inside the border, so another colour
 constexpr const char *waiting = "Retrieving Image...", *noImage = "No Image Available";
 
 // Radiographs that are ready for reading are always scaled smoothly.
@@ -141,7 +141,7 @@ void DMPixelManager::Present(QPainter& painter) {
         source = {};
     }
     if (isSelected)
-        DrawFrameRectangle(painter, GetViewportRect(), white, gray, 1);
+        DrawFrameRectangle(painter, GetViewportRect(), selectionMark, selectionMark, 1);
 }
 
 void DMPixelManager::ShowPicture(QPainter& painter) {

@@ -3,20 +3,18 @@
 void DMFrameSelection::Clear() {
     numbersByFrame.clear();
     framesByNumber.clear();
-    isGroup = false;
 }
 
-void DMFrameSelection::SelectFrame(const DMFrame& frame, SelectAction action, const DMFrameList& frames) {
-    if (action == SelectAction::Toggle && !isGroup)
-        DeselectAllButLast();
-    const bool wasSelected = IsSelected(frame);
-    isGroup = action == SelectAction::Toggle;
-    if (action == SelectAction::Select)
-        SelectFrames(SelectAction::Deselect, frames);
-    if (action == SelectAction::Select || (action == SelectAction::Toggle && !wasSelected))
-        Append(frame);
-    else if (action == SelectAction::Toggle)
+void DMFrameSelection::SelectFrame(const DMFrame& frame) {
+    Clear();
+    Append(frame);
+}
+
+void DMFrameSelection::ToggleFrame(const DMFrame& frame) {
+    if (IsSelected(frame))
         DeselectFrame(frame);
+    else
+        Append(frame);
 }
 
 void DMFrameSelection::ExtendSelection(const DMFrame& frame, const DMFrameList& frames) {
@@ -30,17 +28,15 @@ void DMFrameSelection::ExtendSelection(const DMFrame& frame, const DMFrameList& 
         return;
     const auto [first, last] = std::minmax({anchor, find(KeyOf(frame))});
     SelectFrames(SelectAction::Deselect, frames);
-    isGroup = true;
     for (auto place = first; place != frames.end() && place <= last; ++place)
         Append(**place);
 }
 
 void DMFrameSelection::SelectFrames(SelectAction action, const DMFrameList& frames) {
-    isGroup |= action == SelectAction::Select;
     for (const auto& frame : frames)
         if (action == SelectAction::Deselect)
             DeselectFrame(*frame);
-        else if (action == SelectAction::Select && !IsSelected(*frame))
+        else if (!IsSelected(*frame))
             Append(*frame);
 }
 
@@ -48,13 +44,6 @@ void DMFrameSelection::DeselectFrame(const DMFrame& frame) {
     if (const auto found = numbersByFrame.find(KeyOf(frame)); found != numbersByFrame.end()) {
         framesByNumber.erase(found->second);
         numbersByFrame.erase(found);
-    }
-}
-
-void DMFrameSelection::DeselectAllButLast() {
-    while (framesByNumber.size() > 1) {
-        numbersByFrame.erase(framesByNumber.begin()->second);
-        framesByNumber.erase(framesByNumber.begin());
     }
 }
 

@@ -51,8 +51,11 @@ TEST(SelectionCommands, ClicksMarkFramesAsInAnyList) {
     QTest::mouseRelease(&view, Qt::LeftButton, Qt::ControlModifier, middle + QPoint(40, 0));
     EXPECT_EQ(selection.GetCount(), 1) << "that was for the window";
 
+    DMImage clickedElsewhere;
+    station.document.GetFrameSelection().SelectFrame(DMFrame(&clickedElsewhere, 1));
     EXPECT_TRUE(view.OnCmdMsg(command::SelectAll, 0, {}));
     EXPECT_TRUE(selection.AreAllSelected(view.GetFrameList()));
+    EXPECT_FALSE(selection.IsSelected(DMFrame(&clickedElsewhere, 1)));
     EXPECT_TRUE(view.OnCmdMsg(command::ClearSelection, 0, {}));
     EXPECT_EQ(selection.GetCount(), 0);
 }

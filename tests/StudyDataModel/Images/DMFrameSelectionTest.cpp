@@ -18,8 +18,8 @@ protected:
     }
 
     const DMFrame& Frame(int number) const { return *viewport.GetFrame(static_cast<std::size_t>(number - 1)); }
-    void Click(int number) { selection.SelectFrame(Frame(number), SelectAction::Select, viewport); }
-    void ControlClick(int number) { selection.SelectFrame(Frame(number), SelectAction::Toggle, viewport); }
+    void Click(int number) { selection.SelectFrame(Frame(number)); }
+    void ControlClick(int number) { selection.ToggleFrame(Frame(number)); }
     void ShiftClick(int number) { selection.ExtendSelection(Frame(number), viewport); }
 
     // Numbers of the frames in the first viewport; 0 for those of the other one.
@@ -56,7 +56,7 @@ TEST_F(DMFrameSelectionTest, ShiftSelectsFromTheLastMarkOn) {
     EXPECT_EQ(Selected(), (Numbers{5, 6, 7, 8})) << "the last mark lies in another viewport";
 }
 
-TEST_F(DMFrameSelectionTest, AClickSelectsOneFrameOfItsViewPort) {
+TEST_F(DMFrameSelectionTest, AClickSelectsOneFrameAloneWhateverOtherViewportsHave) {
     selection.SelectFrames(SelectAction::Select, otherViewport);
     ControlClick(1);
     ControlClick(3);
@@ -65,28 +65,11 @@ TEST_F(DMFrameSelectionTest, AClickSelectsOneFrameOfItsViewPort) {
     ControlClick(1);
     EXPECT_EQ(Selected(), (Numbers{0, 0, 3, 1})) << "in the order of selection";
     Click(2);
-    EXPECT_EQ(Selected(), (Numbers{0, 0, 2}));
+    EXPECT_EQ(Selected(), Numbers{2});
     EXPECT_TRUE(selection.IsSelected(DMFrame(images[1].get(), 1))) << "an equal frame of any viewport";
     EXPECT_FALSE(selection.IsSelected(DMFrame(images[1].get(), 2)));
     selection.Clear();
     EXPECT_EQ(selection.GetCount(), 0);
-}
-
-TEST_F(DMFrameSelectionTest, OneClickInEachViewportMakesNoGroup) {
-    Click(1);
-    selection.SelectFrame(*otherViewport.GetFirstFrame(), SelectAction::Select, otherViewport);
-    EXPECT_EQ(selection.GetCount(), 2);
-    EXPECT_FALSE(selection.HasGroup());
-    ControlClick(1);
-    EXPECT_EQ(Selected(), (Numbers{0, 1})) << "it begins with the last click";
-    EXPECT_TRUE(selection.HasGroup());
-    Click(2);
-    EXPECT_FALSE(selection.HasGroup());
-    ShiftClick(4);
-    EXPECT_TRUE(selection.HasGroup());
-    selection.Clear();
-    selection.SelectFrames(SelectAction::Select, otherViewport);
-    EXPECT_TRUE(selection.HasGroup());
 }
 
 TEST_F(DMFrameSelectionTest, AllFramesOfAViewPortAreSelectedOnce) {
