@@ -632,6 +632,7 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
     case hint::FramesChanged:
         return OnFramesChanged(GetPayload<DMFrameVectorHint>(payload).frames);
     case hint::ImagesReady:
+        TakeOverFromEmptyView(); // only now does each viewport have what it will show
         NoteSeen();
         [[fallthrough]]; // only now is it known which images nobody sees
     case hint::PresentationOutdated:
@@ -668,7 +669,6 @@ void DMFrameViewBase::OnImagesPlaced() {
         pixels.MarkNoImage(reason);
     UpdateSeriesStatus();
     ReapplyState();
-    TakeOverFromEmptyView();
 }
 
 // The keys are for images. A hanging protocol may have none for its first viewport.

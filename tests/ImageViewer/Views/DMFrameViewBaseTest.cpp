@@ -83,9 +83,25 @@ TEST_F(DMFrameViewBaseTest, KeysAreForTheFirstViewportWithAnImage) {
     station.AddImages(Join(CtSlices(2), CtSlices(2, 2, "20230105")));
     station.Hang({{DMHangingProtocolMonitor(true, 1, 3, true, {earlier, missing, newest})}, "MR beside anything"});
     station.ReceiveAll();
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
     ASSERT_TRUE(station.GetView(0).GetCurrentImage());
     ASSERT_FALSE(station.GetView(1).GetCurrentImage());
     EXPECT_EQ(station.window->GetActiveView(), &station.GetView(2)) << "not the earlier study";
+}
+
+// They get their places only when no other images will come, the earlier one first.
+TEST_F(DMFrameViewBaseTest, KeysAreForTheNewestRadiographAlsoWhenNoneHasTheWantedView) {
+    DMHangingProtocolMonitorViewPort newest;
+    newest.mDisplayCriteria.AddCriterium(DMCriterium(tag::ViewPosition, "OBLIQUE"));
+    auto earlier = newest;
+    earlier.mDisplayCriteria.GetCriteriumByTag(tag::StudyDate).SetValue(0, GetRecencyName(3));
+    station.AddImages(Join(samples::CrThorax({.number = 1, .date = "20240311", .matrix = 32}),
+                           samples::CrThorax({.number = 2, .date = "20230105", .matrix = 32})));
+    station.Hang({{DMHangingProtocolMonitor(true, 1, 2, true, {earlier, newest})}, "Earlier beside newest"});
+    station.ReceiveAll();
+    ASSERT_TRUE(station.GetView(0).GetCurrentImage());
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+    EXPECT_EQ(station.window->GetActiveView(), &station.GetView(1));
 }
 
 TEST_F(DMFrameViewBaseTest, RadiographsOfOneSeriesShareOutTheViewports) {
