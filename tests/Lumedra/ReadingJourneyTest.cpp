@@ -244,6 +244,32 @@ TEST_F(ReadingJourney, APatientIsComparedMeasuredAndReportedAndTheNextOneComes) 
     });
 }
 
+TEST_F(ReadingJourney, KeysAreForTodaysImageOnWhicheverMonitorItHangs) {
+    const auto today = samples::CrThorax({.patient = anna, .number = 2, .date = "20240311", .matrix = 64});
+    const test::PracticeArchive archive(
+        {.objects = {samples::Save({{today.back()}, // the lateral view
+                                    samples::CrThorax({.patient = anna, .date = "20230105", .matrix = 64}),
+                                    samples::CrThorax({.patient = bo, .matrix = 64})},
+                                   test::SandboxFolder() / "lateral")}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickRow(GetList(workList, level::Study), 0, Qt::ControlModifier);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] {
+            return program.GetDocument().GetQueries().IsIdle() &&
+                   program.GetDocument().GetWorkList().GetSelectedStudies().size() == 2;
+        }));
+        for (const auto* const protocol : {"AP-LAT (CR)", "OLD-NEW-NEW-OLD (CR)"}) {
+            ClickHangingProtocol(workList, protocol);
+            WaitForImages();
+            EXPECT_EQ(platform::GetWindowInUse(), &GetWindow(1)) << protocol;
+        }
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, ImagesAndReportsThatComeLaterAreShownBeforeTheStudyIsDiagnosed) {
     const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 5});
     const samples::Images late(slices.end() - 2, slices.end()), early(slices.begin() + 1, slices.end() - 2);

@@ -632,7 +632,7 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
     case hint::FramesChanged:
         return OnFramesChanged(GetPayload<DMFrameVectorHint>(payload).frames);
     case hint::ImagesReady:
-        TakeOverFromEmptyView(); // only now does each viewport have what it will show
+        LeaveKeysToImages(); // only now does each viewport have what it will show
         NoteSeen();
         [[fallthrough]]; // only now is it known which images nobody sees
     case hint::PresentationOutdated:
@@ -671,19 +671,33 @@ void DMFrameViewBase::OnImagesPlaced() {
     ReapplyState();
 }
 
-// The keys are for images. A hanging protocol may have none for its first viewport.
-void DMFrameViewBase::TakeOverFromEmptyView() {
-    auto* const active = dynamic_cast<DMFrameViewBase*>(GetParentFrame()->GetActiveView());
-    if (!place || GetFrameList().IsEmpty() || !active || active->GetFrameList().HasFrames())
+// The keys are for images. A hanging protocol may have none for its first viewport, or none on its monitor.
+void DMFrameViewBase::LeaveKeysToImages() {
+    if (!isActive || !place || GetFrameList().HasFrames())
         return;
-    const auto isReadBefore = [this](const DMFrameViewBase* view) {
-        return view->place && view->images.GetList().HasFrames() && view->viewPort.IsReadBefore(viewPort);
-    };
-    if (std::ranges::any_of(GetParentFrame()->findChildren<DMFrameViewBase*>(), isReadBefore))
-        return; // it takes over
-    if (window()->focusWidget() == active)
-        setFocus();
-    GetParentFrame()->SetActiveView(this);
+    DMFrameViewBase *first = nullptr, *firstHere = nullptr;
+    for (View* const other : GetLumedraDocument().GetViews()) {
+        auto* const view = dynamic_cast<DMFrameViewBase*>(other);
+        if (!view || !view->place || !view->isVisible() || !view->GetFrameList().HasFrames())
+            continue;
+        const auto comesBefore = [view](const DMFrameViewBase* former) {
+            return !former || view->viewPort.IsReadBefore(former->viewPort);
+        };
+        if (comesBefore(first))
+            first = view;
+        if (view->window() == window() && comesBefore(firstHere))
+            firstHere = view;
+    }
+    if (!first)
+        return;
+    if (firstHere) {
+        if (window()->focusWidget() == this)
+            firstHere->setFocus();
+        GetParentFrame()->SetActiveView(firstHere);
+    }
+    const bool isElsewhere = !firstHere || first->viewPort.IsReadBefore(firstHere->viewPort);
+    if (isElsewhere && platform::GetWindowInUse() == window())
+        platform::BringToFront(*first->window());
 }
 
 void DMFrameViewBase::OnAnnotationsChanged(const DMAnnotationsOverlay& overlay) {

@@ -140,7 +140,7 @@ protected:
 private:
     void BeginAsProtocolSays();
     void TakeDeal(ImagesToCome toCome);
-    void TakeOverFromEmptyView();
+    void LeaveKeysToImages();
     void GoToBeginning();
     void ShowFromBeginning(DMDisplaySet* set);
     // Where the patient was seen here or is seen in linked viewports. False when they do not tell.
