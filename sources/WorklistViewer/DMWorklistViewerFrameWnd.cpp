@@ -203,7 +203,17 @@ void DMWorklistViewerFrameWnd::ActivateFirstListView() {
 void DMWorklistViewerFrameWnd::OnListLayout(unsigned id) {
     requestedLayout = GetLayout(id);
     RebuildLayout();
+    SelectAllBelowLists();
     GetLumedraDocument().UpdateAllViews(nullptr, hint::WorkListConfigured);
+}
+
+// What is marked counts as a whole when no list shows any more which of its series or images were chosen.
+void DMWorklistViewerFrameWnd::SelectAllBelowLists() {
+    int lowest = level::Study;
+    for (const auto* const list : splitter->findChildren<DMDicomAttributesListView*>())
+        lowest = std::min(lowest, list->GetLevel());
+    for (auto* const marked : GetLumedraDocument().GetCurrentWorkList().GetSelectedElementsOfLevel(lowest))
+        marked->SetSelected(true, false, true);
 }
 
 void DMWorklistViewerFrameWnd::OnUpdateListLayout(platform::CommandState& state) {

@@ -29,6 +29,7 @@ private:
     void CreateListView(const platform::CreateContext& context, DMThinFrameDrosteSplitWnd& grid, int row, int column,
                         int level, int nestedIndex = 0);
     void CreateStudyHistoryViews(const platform::CreateContext& context);
+    void SelectAllBelowLists();
 
     void LoadSettings();
     void SaveWorkListSettings() const;

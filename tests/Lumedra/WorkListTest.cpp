@@ -160,6 +160,27 @@ TEST_F(WorkListTest, AStudyIsSeenWithTheHistoryOfItsPatient) {
     });
 }
 
+TEST_F(WorkListTest, AMarkedStudyOrSeriesIsWholeWhereNoListShowsWhatWasChosenOfIt) {
+    const test::PracticeArchive archive({.objects = {samples::Save({samples::CtThorax({.matrix = 16, .images = 5})},
+                                                                   test::SandboxFolder() / "whole")}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().GetQueries().IsSelectionKnown(); }));
+        window.GetActions().Execute(command::PatientStudySeriesImageLayout);
+        const auto countSelected = [&] { return app.GetDocument().GetWorkList().GetSelectedImages().size(); };
+        EXPECT_EQ(countSelected(), 6);
+        ClickRow(GetList(window, level::Image), 3);
+        EXPECT_EQ(countSelected(), 1);
+        window.GetActions().Execute(command::PatientStudySeriesLayout);
+        EXPECT_EQ(countSelected(), 5) << "its series";
+        window.GetActions().Execute(command::PatientStudyLayout);
+        EXPECT_EQ(countSelected(), 6);
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(WorkListTest, RefreshKeepsTheChosenStudyUntilANewOneComes) {
     const test::PracticeArchive archive({.objects = {PriorStudyFolder()}});
     const test::ScriptedDialogs user({Press(platform::IDOK)});

@@ -242,9 +242,9 @@ void QualityControlCommands::OnImport() {
     if (!master || !GetQualityControlSession().MayImport(*master))
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
                           "User is not logged into the configured master archive.\n");
-    if (!WantsWithoutUnknownSeries(document.GetCurrentWorkList().GetSelectedSeries()))
-        return;
     const Images selected = GetSelectedImages();
+    if (!AreMeant(selected) || !WantsWithoutUnknownSeries(document.GetCurrentWorkList().GetSelectedSeries()))
+        return;
     const auto observer = document.GetOperations().CreateObserver();
     observer->EnablePosting(false);
     Images images = DMLumedraWorkflow(observer).LoadImagesAndWait(
