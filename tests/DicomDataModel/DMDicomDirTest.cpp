@@ -217,6 +217,18 @@ TEST_F(DMDicomDirTest, NoticesAnotherMedium) {
     EXPECT_TRUE(Get(*medium, test::UidOf("X17")));
 }
 
+TEST_F(DMDicomDirTest, FollowsALinkThatLeadsToAnotherMediumNow) {
+    const fs::path former = test::SandboxFolder() / "former", present = test::SandboxFolder() / "present";
+    test::WriteMedium(former, twoPatients);
+    test::WriteMedium(present, {{"OTHER", "X", "1", 7}});
+    fs::create_directory_symlink(former, folder);
+    const auto medium = Open();
+    fs::remove(folder);
+    fs::create_directory_symlink(present, folder);
+    medium->Connect();
+    EXPECT_THAT(Find(*medium, "STUDY", tag::PatientID), ElementsAre("OTHER"));
+}
+
 TEST_F(DMDicomDirTest, NoticesAnotherMediumOfAWriterThatGivesThemNoUid) {
     const auto write = [&](const std::vector<test::MediumImage>& images) {
         fs::remove_all(folder);

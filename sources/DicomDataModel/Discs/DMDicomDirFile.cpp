@@ -74,7 +74,7 @@ void DMDicomDirFile::Connect(const std::string&) {
 
 std::shared_ptr<const DMDicomDirFile::Disc> DMDicomDirFile::LoadDisc() const {
     std::error_code error;
-    const fs::path medium = fs::weakly_canonical(GetFolder(), error);
+    const fs::path medium = fs::absolute(GetFolder(), error);
     const fs::path folder = FindDirectoryFile(medium).empty() ? FindOnlyDisc(medium) : medium;
     auto directory = std::make_shared<const DicomDirectory>(FindDirectoryFile(folder));
     const std::string foldersLeftOut = Name(FindImageFolders(medium, folder, directory.get()), medium);

@@ -130,10 +130,11 @@ Content ReadFolder(const fs::path& folder, const Listing& listing) {
 } // namespace
 
 fs::path FindRegularFile(const fs::path& folder, std::string_view fileId) {
+    std::error_code error;
+    const fs::path disc = fs::canonical(folder, error);
     for (const char* const version : {"", ";1", ".;1"}) { // some discs name the version of their files, too
-        std::error_code error;
         const fs::path file = fs::canonical(platform::NativePath((folder / fileId).string() + version), error);
-        const bool isInside = !folder.empty() && std::ranges::mismatch(folder, file).in1 == folder.end();
+        const bool isInside = !disc.empty() && std::ranges::mismatch(disc, file).in1 == disc.end();
         if (!error && isInside && fs::is_regular_file(file, error))
             return file;
     }
