@@ -261,6 +261,14 @@ TEST_F(ReadingJourney, KeysAreForTodaysImageOnWhicheverMonitorItHangs) {
             return program.GetDocument().GetQueries().IsIdle() &&
                    program.GetDocument().GetWorkList().GetSelectedStudies().size() == 2;
         }));
+        ClickHangingProtocol(workList, "AP-LAT (CR)");
+        {
+            QLineEdit field(&GetWindow(0));
+            field.show();
+            field.setFocus();
+            WaitForImages();
+            EXPECT_EQ(platform::GetWindowInUse(), &GetWindow(0)) << "what the user types is not for images";
+        }
         for (const auto* const protocol : {"AP-LAT (CR)", "OLD-NEW-NEW-OLD (CR)"}) {
             ClickHangingProtocol(workList, protocol);
             WaitForImages();

@@ -690,13 +690,14 @@ void DMFrameViewBase::LeaveKeysToImages() {
     }
     if (!first)
         return;
+    const bool hasKeys = window()->focusWidget() == this; // and not a field in which the user types
     if (firstHere) {
-        if (window()->focusWidget() == this)
+        if (hasKeys)
             firstHere->setFocus();
         GetParentFrame()->SetActiveView(firstHere);
     }
     const bool isElsewhere = !firstHere || first->viewPort.IsReadBefore(firstHere->viewPort);
-    if (isElsewhere && platform::GetWindowInUse() == window())
+    if (isElsewhere && hasKeys && platform::GetWindowInUse() == window())
         platform::BringToFront(*first->window());
 }
 
