@@ -171,13 +171,17 @@ MammographyView GetViewOfLimb(const Choice& choice) {
                : MammographyView();
 }
 
-// By a word of DICOM's, not by a device's own, such as "KNEE JOINT", nor by a general one, such as EXTREMITY.
-bool NamesDistinctPart(const DMImage& image) {
+// By a word of DICOM's, as in "KNEE JOINT"; empty when there is only a device's own or a general one, such as
+// EXTREMITY.
+std::string_view FindDistinctPart(const DMImage& image) {
     constexpr std::string_view parts[] = {
         "HEAD",     "SKULL",    "NECK",    "CHEST",   "ABDOMEN", "PELVIS",  "SPINE", "CSPINE",    "TSPINE", "LSPINE",
         "SHOULDER", "CLAVICLE", "SCAPULA", "HUMERUS", "ELBOW",   "FOREARM", "WRIST", "HAND",      "THUMB",  "FINGER",
         "HIP",      "FEMUR",    "THIGH",   "KNEE",    "PATELLA", "ANKLE",   "FOOT",  "CALCANEUS", "TOE"};
-    return std::ranges::find(parts, GetBodyPart(image)) != std::end(parts);
+    const std::string words = " " + GetBodyPart(image) + " ";
+    const auto* const found = std::ranges::find_if(
+        parts, [&](std::string_view part) { return words.find(" " + std::string(part) + " ") != std::string::npos; });
+    return found == std::end(parts) ? std::string_view() : *found;
 }
 
 // How an earlier arm or leg suits those to be read, best first
@@ -190,10 +194,10 @@ struct Limb {
     Likeness CompareWith(const Limb& other) const {
         if (side != other.side)
             return Likeness::None;
-        if (AreOfOneBodyPart(*image, *other.image))
+        const auto part = FindDistinctPart(*image), otherPart = FindDistinctPart(*other.image);
+        if (AreOfOneBodyPart(*image, *other.image) || (!part.empty() && part == otherPart))
             return Likeness::SamePart;
-        const bool canWordsBeCompared = NamesDistinctPart(*image) == NamesDistinctPart(*other.image);
-        return canWordsBeCompared ? Likeness::None : Likeness::PerhapsSamePart;
+        return part.empty() == otherPart.empty() ? Likeness::None : Likeness::PerhapsSamePart;
     }
 };
 

@@ -281,7 +281,7 @@ TEST(BuiltInProtocolsForStudies, ShowEarlierLimbsBesideThoseOfTheSameSide) {
         EXPECT_EQ(OpenedSamples({todays, ofOther, hand, ofSame}).Show("OLD-NEW-NEW-OLD (DX)"),
                   (Names{year + " AP R", "2024 AP R", "2024 LAT R", year + " LAT R"}));
     }
-    for (const char* const bodyPart : {"", "Knee"}) { // as other devices write it
+    for (const char* const bodyPart : {"", "Knee", "KNEE JOINT"}) { // as other devices write it
         const Study latest{MakeKnees(right), 2023, "130000", {{tag::BodyPartExamined, bodyPart}}};
         EXPECT_EQ(OpenedSamples({todays, latest, {MakeKnees(right), 2022}}).Show("OLD-NEW-NEW-OLD (DX)"),
                   (Names{"2023 AP R", "2024 AP R", "2024 LAT R", "2023 LAT R"}));
