@@ -1,5 +1,6 @@
 #include "LumedraDataModel/Hanging/RepeatedRadiographs.h"
 
+#include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
@@ -34,12 +35,21 @@ bool IsPlainRadiograph(const DMImage& image) {
     return HasModality(image, {"CR", "DX", "MG"});
 }
 
+// Of a breast that is larger than the detector
+bool IsPartialView(const DMImage& image) {
+    std::string isPartial;
+    return image.GetDataset() &&
+           image.GetDataset()->FindString(tag::PartialView, isPartial) == DMBasicErrorCode::SUCCESS &&
+           isPartial == "YES";
+}
+
 // Digital mammograms tell by codes what is special about a view, others by words at most.
 bool ShowTheSame(const DMImage& image, const DMImage& other) {
     const auto isAlike = [&](std::uint32_t tag) { return GetValue(image, tag) == GetValue(other, tag); };
     const MammographyView view = GetMammographyView(image);
     const bool tellsInCodes = HasModality(image, {"MG"}) && view.IsStandard();
-    return view == GetMammographyView(other) && GetKind(image) == GetKind(other) &&
+    return view == GetMammographyView(other) && GetKind(image) == GetKind(other) && !IsPartialView(image) &&
+           !IsPartialView(other) &&
            (tellsInCodes || (isAlike(tag::SeriesDescription) && isAlike(tag::BodyPartExamined)));
 }
 

@@ -606,10 +606,14 @@ TEST(ScannerHeaders, LeadTheLatestOfRepeatedRadiographsToThePlaceOfNewAndOldOnes
     EXPECT_EQ(Open({{now, dx, atOneGo}}, 1), "AP-LAT 1x2 (DX)(S): right | left");
 
     const Headers leftFromAbove = View("L", "CC");
-    const std::vector<Images> mammograms{{1, "first", 1, takenAt("080300") + leftFromAbove},
-                                         {2, "repeated", 1, takenAt("080530") + leftFromAbove},
-                                         {3, "magnified", 1, takenAt("082000") + Modified(leftFromAbove, "R-102D6")},
-                                         {4, "recombined", 1, takenAt("083000") + Recombined("L", "CC")}};
+    const std::vector<Images> mammograms{
+        {1, "first", 1, takenAt("080300") + leftFromAbove},
+        {2, "repeated", 1, takenAt("080530") + leftFromAbove},
+        {3, "magnified", 1, takenAt("082000") + Modified(leftFromAbove, "R-102D6")},
+        {4, "recombined", 1, takenAt("083000") + Recombined("L", "CC")},
+        {5, "magnified, without a code", 1,
+         takenAt("084000") + leftFromAbove + Headers{"EstimatedRadiographicMagnificationFactor=1.8"}},
+        {6, "half", 1, takenAt("085000") + leftFromAbove + Headers{"PartialView=YES"}}};
     EXPECT_EQ(
         Open({{now, mammography, mammograms}, {before, mammography, fourViews}}, 1, "MAMMO OLD-NEW LEFT CC (MG) (S)"),
         "MAMMO OLD-NEW LEFT CC (MG) (S): old LCC | repeated");
