@@ -5,6 +5,7 @@
 #include "DicomDataModel/Network/DicomSocket.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 
+#include <cerrno>
 #include <cstdio>
 #include <fstream>
 #include <netinet/in.h>
@@ -37,7 +38,12 @@ std::optional<uid_t> FindListeningUser(int port) {
     return std::nullopt;
 }
 
-[[noreturn]] void ThrowPortInUse(int port) {
+[[noreturn]] void ThrowNoPort(int port, int reason) {
+    if (reason == EACCES)
+        throw DMException(
+            DMDicomErrorCode::PORT_IN_USE,
+            "Only administrators of this machine may use port " + std::to_string(port) +
+                ".\nPlease choose one above 1023 (DICOM Connectivity), and enter it in the archives, too.");
     if (const auto user = FindListeningUser(port); user && *user != geteuid()) {
         const passwd* const account = getpwuid(*user);
         throw DMException(DMDicomErrorCode::PORT_IN_USE,
@@ -76,8 +82,9 @@ DicomListener::DicomListener(int port) : listening(socket(AF_INET, SOCK_STREAM |
     if (bind(listening, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 &&
         listen(listening, SOMAXCONN) == 0)
         return;
+    const int reason = errno;
     close(listening);
-    ThrowPortInUse(port);
+    ThrowNoPort(port, reason);
 }
 
 DicomListener::~DicomListener() {

@@ -2,17 +2,19 @@
 
 #include "DicomDataModel/Network/DMDicomConnectionPool.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
+#include "DicomDataModel/Storage/DicomListener.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Support/ServerProcess.h"
 
 #include <arpa/inet.h>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 namespace {
 
 using namespace std::chrono_literals;
+using testing::HasSubstr;
 
 // As another program would do it; -1 when the port is taken.
 int Listen(int port) {
@@ -27,6 +29,21 @@ int Listen(int port) {
 }
 
 } // namespace
+
+TEST(DMDicomNetwork, SaysThatAPortIsForAdministrators) {
+    const uid_t user = geteuid();
+    ASSERT_TRUE(user != 0 || seteuid(65534) == 0);
+    std::string told;
+    try {
+        const DicomListener listener(104);
+    } catch (const DMException& exception) {
+        told = exception.GetDescription();
+    }
+    EXPECT_EQ(seteuid(user), 0);
+    if (told.empty())
+        GTEST_SKIP() << "everybody may use it on this machine";
+    EXPECT_THAT(told, HasSubstr("Only administrators"));
+}
 
 TEST(DMDicomNetwork, SaysThatAPortIsTakenAndTriesAgain) {
     const int port = test::FreePort();
