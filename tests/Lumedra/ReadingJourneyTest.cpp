@@ -1290,6 +1290,11 @@ TEST_F(ReadingJourney, AnImageThatNobodySeesIsNotDeletedByMistake) {
         EXPECT_THAT(clickAndDelete(true, {platform::IDNO}), ElementsAre(HasSubstr("Another image is selected")));
 
         QTest::mouseClick(&GetView(1), Qt::LeftButton, {}, GetView(1).rect().center());
+        {
+            const test::ScriptedMessageBoxes question({platform::IDNO});
+            Execute(command::DeleteSeries);
+            EXPECT_THAT(question.Texts(), ElementsAre(HasSubstr("Another series is selected")));
+        }
         const test::ScriptedDialogs confirmation({[](platform::Dialog& dialog) {
             const auto labels = dialog.findChildren<QLabel*>();
             EXPECT_TRUE(std::ranges::any_of(labels, [](auto* label) { return label->text().contains("1 image in"); }))

@@ -30,8 +30,27 @@ private:
             return true;
         const std::string others =
             selected.size() == 1 ? "Another image is" : std::to_string(selected.size()) + " other images are";
-        return platform::ShowMessageBox({.text = others + " selected, and not the one that is shown here. A click "
-                                                          "selects the shown one.\nGo on with what is selected?",
+        return Confirms(others, "what is selected");
+    }
+
+    // What was clicked may be on another monitor than the menu.
+    bool IsFoundOneMeant(int level) const override {
+        const bool isPatient = level == level::Patient || level == level::Image; // all his loaded images
+        const int common = isPatient ? level::Patient : level;
+        const auto* const shown = view.GetCurrentImage()->GetAncestor(common);
+        const Images selected = GetSelectedImages();
+        const auto isOfShown = [&](const DMImage* image) { return image->GetAncestor(common) == shown; };
+        if (selected.empty() || std::ranges::any_of(selected, isOfShown))
+            return true;
+        const std::string name = isPatient ? "patient" : common == level::Study ? "study" : "series";
+        return Confirms("Another " + name + " is", "the " + name + " that is shown here");
+    }
+
+    static bool Confirms(const std::string& othersAre, const std::string& concerned) {
+        return platform::ShowMessageBox({.text = othersAre +
+                                                 " selected, and not the one that is shown here. A click "
+                                                 "selects the shown one.\nGo on with " +
+                                                 concerned + "?",
                                          .buttons = platform::MessageBoxButtons::YesNo,
                                          .defaultIsNo = true}) == platform::IDYES;
     }

@@ -212,7 +212,8 @@ void QualityControlCommands::OnChange(unsigned id) {
     DMImage* const image = FindImage(command.level);
     if (!image)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Image to QC is invalid.\n");
-    Run(*MakeAction(command, location, *image, command.level));
+    if (IsFoundOneMeant(command.level))
+        Run(*MakeAction(command, location, *image, command.level));
 }
 
 void QualityControlCommands::Run(DMQCAction& action) {

@@ -21,7 +21,9 @@ protected:
     // loaded images it is about. Null when there is no such image, or when there are several such elements.
     virtual DMImage* FindImage(int level) const;
     virtual Images GetSelectedImages() const;
-    virtual bool AreMeant(const Images& /*selected*/) const { return true; } // asks the user where he may be wrong
+    // Ask the user where he may be wrong.
+    virtual bool AreMeant(const Images& /*selected*/) const { return true; }
+    virtual bool IsFoundOneMeant(int /*level*/) const { return true; }
     // Comes before what the user sees is changed.
     virtual void PrepareChange() {}
 
