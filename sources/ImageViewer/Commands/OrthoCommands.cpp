@@ -86,6 +86,15 @@ Measurement* FindLast(
     return last;
 }
 
+template <class Measurement>
+Measurement* FindMeant(const DMPresentationStateManager& state, DMAnnotation* selected) {
+    if (auto* const measurement = dynamic_cast<Measurement*>(selected))
+        return measurement;
+    auto* const last = FindLast<Measurement>(state);
+    const auto isAnother = [last](const Measurement& measurement) { return &measurement != last; };
+    return FindLast<Measurement>(state, isAnother) ? nullptr : last;
+}
+
 // Where the image does not tell how the patient lies, the user does.
 bool IsWellOriented(unsigned command, DMFrameView& view) {
     if (const auto stated = view.CheckOrthoOrientation(command))
@@ -155,16 +164,16 @@ const platform::CommandMap& OrthoCommands::GetCommandMap() const {
 // Measuring
 
 DMTotalHipMeasurementAnnotation* OrthoCommands::GetTotalHipMeasurement() const {
-    return FindLast<DMTotalHipMeasurementAnnotation>(view.GetState());
+    return FindMeant<DMTotalHipMeasurementAnnotation>(view.GetState(), annotations.GetSelected());
 }
 
 DMCupWearMeasurementAnnotation* OrthoCommands::GetCupWearMeasurement() const {
-    return FindLast<DMCupWearMeasurementAnnotation>(view.GetState());
+    return FindMeant<DMCupWearMeasurementAnnotation>(view.GetState(), annotations.GetSelected());
 }
 
 bool OrthoCommands::IsMeasured(unsigned command) const {
-    return command == command::MeasureTotalHip ? GetTotalHipMeasurement() != nullptr
-                                               : GetCupWearMeasurement() != nullptr;
+    return command == command::MeasureTotalHip ? FindLast<DMTotalHipMeasurementAnnotation>(view.GetState()) != nullptr
+                                               : FindLast<DMCupWearMeasurementAnnotation>(view.GetState()) != nullptr;
 }
 
 DrawingTool OrthoCommands::MakeTool(unsigned command) const {

@@ -10,16 +10,17 @@ class DMOrthoTemplateData;
 class DMTotalHipMeasurementAnnotation;
 struct DrawingTool;
 
-// Measures hips and the wear of their prostheses, and plans new ones with templates. Each measurement is there once for
-// an image.
+// Measures hips and the wear of their prostheses, and plans new ones with templates. Each reader measures an image
+// once.
 class OrthoCommands : public ViewportCommands {
 public:
     OrthoCommands(DMFrameView& view, AnnotationCommands& annotations)
         : ViewportCommands(view), annotations(annotations) {}
 
-    // Of the frame that is shown; null: there is none.
+    // Of the frame that is shown: the only one, or the selected one where another reader has measured it, too.
     DMTotalHipMeasurementAnnotation* GetTotalHipMeasurement() const;
     DMCupWearMeasurementAnnotation* GetCupWearMeasurement() const;
+    bool IsMeasured(unsigned command) const;
     const DMOrthoTemplateAnnotation* GetSelectedTemplate() const;
     DMOrthoProsthesisAnnotation* GetSelectedProsthesis() const;
 
@@ -33,7 +34,6 @@ private:
     const platform::CommandMap& GetCommandMap() const override;
     void OnMeasure(unsigned id);
     void OnUpdateMeasure(platform::CommandState& state);
-    bool IsMeasured(unsigned command) const;
     DrawingTool MakeTool(unsigned command) const;
     DMOrthoProsthesisAnnotation* FindProsthesisFor(const DMOrthoTemplateData& data, int component) const; // or null
 

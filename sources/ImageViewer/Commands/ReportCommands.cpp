@@ -9,6 +9,16 @@
 #include "LumedraGUI/Dialogs/Reports/DMWearOfTheCupReportTemplate.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
+#include "Platform/Dialogs/MessageBox.h"
+
+namespace {
+
+void AskForSelection() {
+    platform::ShowMessageBox("Another reader has measured this, too. Click the measurement that the report is to have, "
+                             "then choose the report again.");
+}
+
+} // namespace
 
 const platform::CommandMap& ReportCommands::GetCommandMap() const {
     using Commands = ReportCommands;
@@ -46,20 +56,23 @@ void ReportCommands::OnUpdateMammographyReport(platform::CommandState& state) {
 }
 
 void ReportCommands::OnHipReport() {
-    DMOrthoReportTemplate(view.GetLumedraDocument(), *view.GetCurrentImage(), *view.GetTotalHipMeasurement(), &view)
-        .DoModal();
+    if (const auto* const hips = view.GetTotalHipMeasurement())
+        DMOrthoReportTemplate(view.GetLumedraDocument(), *view.GetCurrentImage(), *hips, &view).DoModal();
+    else
+        AskForSelection();
 }
 
 void ReportCommands::OnUpdateHipReport(platform::CommandState& state) {
-    state.enabled = view.GetTotalHipMeasurement() != nullptr;
+    state.enabled = view.IsMeasured(command::MeasureTotalHip);
 }
 
 void ReportCommands::OnCupWearReport() {
-    DMWearOfTheCupReportTemplate(view.GetLumedraDocument(), *view.GetCurrentImage(), *view.GetCupWearMeasurement(),
-                                 &view)
-        .DoModal();
+    if (const auto* const wear = view.GetCupWearMeasurement())
+        DMWearOfTheCupReportTemplate(view.GetLumedraDocument(), *view.GetCurrentImage(), *wear, &view).DoModal();
+    else
+        AskForSelection();
 }
 
 void ReportCommands::OnUpdateCupWearReport(platform::CommandState& state) {
-    state.enabled = view.GetCupWearMeasurement() != nullptr;
+    state.enabled = view.IsMeasured(command::MeasureCupWearPolyethylene);
 }

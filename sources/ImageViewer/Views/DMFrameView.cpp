@@ -141,6 +141,10 @@ DMCupWearMeasurementAnnotation* DMFrameView::GetCupWearMeasurement() const {
     return ortho->GetCupWearMeasurement();
 }
 
+bool DMFrameView::IsMeasured(unsigned command) const {
+    return ortho->IsMeasured(command);
+}
+
 const DMOrthoTemplateAnnotation* DMFrameView::GetSelectedTemplate() const {
     return ortho->GetSelectedTemplate();
 }

@@ -33,6 +33,7 @@ public:
     // See OrthoCommands.
     DMTotalHipMeasurementAnnotation* GetTotalHipMeasurement() const;
     DMCupWearMeasurementAnnotation* GetCupWearMeasurement() const;
+    bool IsMeasured(unsigned command) const;
     const DMOrthoTemplateAnnotation* GetSelectedTemplate() const;
     DMOrthoProsthesisAnnotation* GetSelectedProsthesis() const; // to which it belongs
     void PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int component);

@@ -90,6 +90,12 @@ TEST_F(OrthoCommandsTest, MeasuresBothHipsInMillimetres) {
     EXPECT_NEAR(*hips->GetLegLengthDifference(), -3 * PixelSize(), 1e-6);
 
     EXPECT_FALSE(State(command::MeasureTotalHip).enabled) << "there is one already";
+    auto& annotations = dynamic_cast<DMAnnotationsOverlay&>(*View().GetState().GetOverlay(OverlayType::Annotations));
+    annotations.AddAnnotation(std::make_unique<DMTotalHipMeasurementAnnotation>(
+        TotalHipLandmarks{{80, 144}, {240, 140}, {100, 200}, {218, 200}, {50, 210}, {268, 203}},
+        DMCalibrationInfo(1, 1)));
+    EXPECT_EQ(View().GetTotalHipMeasurement(), hips) << "not the one that another reader has drawn meanwhile";
+    annotations.RemoveAnnotation(annotations.GetAnnotationList().back().get());
     Run(command::DeleteAnnotation);
     EXPECT_FALSE(View().GetTotalHipMeasurement());
     EXPECT_TRUE(State(command::MeasureTotalHip).enabled);

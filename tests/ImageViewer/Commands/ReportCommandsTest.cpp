@@ -197,6 +197,12 @@ TEST_F(ReportCommandsTest, ASurgeonReportsTheMeasuredHips) {
     for (const char* part : {"Preoperative Total Hip measurements", "Leg Length - Acetabular Component:", "10 mm",
                              "Total Leg Length Difference:", "0 mm", "Short neck"})
         EXPECT_THAT(page, HasSubstr(part));
+
+    dynamic_cast<DMAnnotationsOverlay&>(*view.GetState().GetOverlay(OverlayType::Annotations))
+        .AddAnnotation(std::make_unique<DMTotalHipMeasurementAnnotation>(landmarks, DMCalibrationInfo(1, 1)));
+    const test::ScriptedMessageBoxes refusal({platform::IDOK});
+    EXPECT_TRUE(view.OnCmdMsg(command::HipReport, 0, {}));
+    EXPECT_THAT(refusal.Texts(), testing::ElementsAre(HasSubstr("Another reader has measured this, too")));
 }
 
 TEST_F(ReportCommandsTest, LengthsAreNotReportedWhenAnotherReaderHasCalibratedTheImage) {
