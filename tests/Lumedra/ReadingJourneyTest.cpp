@@ -127,6 +127,13 @@ protected:
                    workList.windowTitle().contains(QString::fromStdString(name));
         }));
     }
+    void AddPriorStudy(DMLumedraFrameWnd& workList) {
+        ClickRow(GetList(workList, level::Study), 0, Qt::ControlModifier);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] {
+            return app->GetDocument().GetQueries().IsIdle() &&
+                   app->GetDocument().GetWorkList().GetSelectedStudies().size() == 2;
+        }));
+    }
 
     static void Send(const std::vector<samples::Images>& images, const test::PracticeArchive& archive) {
         const auto folder = test::SandboxFolder() / "scanner";
@@ -183,11 +190,7 @@ TEST_F(ReadingJourney, APatientIsComparedMeasuredAndReportedAndTheNextOneComes) 
         app = &program;
         UseArchive(program, archive);
         ChoosePatient(workList, "Hansen, Anna");
-        ClickRow(GetList(workList, level::Study), 0, Qt::ControlModifier);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] {
-            return program.GetDocument().GetQueries().IsIdle() &&
-                   program.GetDocument().GetWorkList().GetSelectedStudies().size() == 2;
-        }));
+        AddPriorStudy(workList);
         ClickHangingProtocol(workList, "ScoutLines (CT)");
         WaitForImages();
         EXPECT_EQ(platform::GetWindowInUse(), &GetWindow(1)) << "whose slices can be scrolled";
@@ -256,11 +259,7 @@ TEST_F(ReadingJourney, KeysAreForTodaysImageOnWhicheverMonitorItHangs) {
         app = &program;
         UseArchive(program, archive);
         ChoosePatient(workList, "Hansen, Anna");
-        ClickRow(GetList(workList, level::Study), 0, Qt::ControlModifier);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] {
-            return program.GetDocument().GetQueries().IsIdle() &&
-                   program.GetDocument().GetWorkList().GetSelectedStudies().size() == 2;
-        }));
+        AddPriorStudy(workList);
         ClickHangingProtocol(workList, "AP-LAT (CR)");
         {
             QLineEdit field(&GetWindow(0));
@@ -1050,11 +1049,7 @@ TEST_F(ReadingJourney, SeriesThatABusyArchiveCouldNotTellAreAskedForAgainBeforeT
         EXPECT_THAT(program.GetDocument().GetWorkList().GetImages().size(), AllOf(Gt(0U), Lt(6U)));
         EXPECT_FALSE(platform::GetCommandState(workList, command::CopyToCd).enabled) << "half a study";
         EXPECT_TRUE(platform::GetCommandState(workList, command::ViewImages).enabled);
-        ClickRow(GetList(workList, level::Study), 0, Qt::ControlModifier); // the prior study, which has come
-        EXPECT_TRUE(test::ProcessEventsUntil([&] {
-            return program.GetDocument().GetQueries().IsIdle() &&
-                   program.GetDocument().GetWorkList().GetSelectedStudies().size() == 2;
-        }));
+        AddPriorStudy(workList);
         workList.GetActions().Execute(command::ViewImages);
         WaitForImages();
         EXPECT_EQ(program.GetDocument().GetWorkList().GetSelectedImageElements().size(), 12U);
