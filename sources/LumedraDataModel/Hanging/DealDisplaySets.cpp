@@ -335,7 +335,11 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
     const std::size_t places = CountPlaces(viewPort);
     PutMainImagesFirst(choices);
     LineUpBreasts(choices, places);
-    if (choices.size() > places) { // nothing of the newest study is left out for an earlier one
+    const auto isEarlier = [this](const Choice& choice) {
+        return choice.images.displaySet && !IsToBeRead(*choice.images.displaySet);
+    };
+    // Nothing of the newest study is left out for an earlier one, or hangs behind it for want of a standard view.
+    if (choices.size() > places || (!choices.empty() && isEarlier(choices.front()))) {
         choices = all;
         PutMainImagesFirst(choices, MammogramOrder::NewestStudyFirst);
         LineUpBreasts(choices, places);
@@ -496,7 +500,7 @@ void Dealer::LineUpBreasts(Choices& choices, std::size_t places) const {
     }
     const auto isOther = [this](const Choice& choice) {
         const auto place = FindPlace(choice);
-        return place && place->isWithoutNewOne;
+        return place && place->newOne != StandardMammograms::NewOne::OfSameView;
     };
     const auto others = std::ranges::find_if(choices, isOther);
     std::set<std::string> sides;

@@ -73,9 +73,13 @@ std::vector<std::vector<Mammogram>> CollectDays(const std::vector<DMDisplaySet*>
     return days;
 }
 
-bool AreOfOneBreast(const std::set<MammographyView>& views) {
-    return !views.empty() &&
-           std::ranges::all_of(views, [&](const auto& view) { return view.side == views.begin()->side; });
+// The one that shows a breast from almost the same direction
+MammographyView GetNearestStandardView(const MammographyView& shown) {
+    return {shown.side, shown.view.find("CC") == std::string::npos ? "MLO" : "CC"};
+}
+
+bool ContainsSide(const std::set<MammographyView>& views, const std::string& side) {
+    return std::ranges::find(views, side, &MammographyView::side) != views.end();
 }
 
 struct Pair {
@@ -103,30 +107,33 @@ std::map<const Mammogram*, Pair> FindPairs(const std::vector<Mammogram>& images)
 } // namespace
 
 bool StandardMammograms::Place::operator<(const Place& other) const {
-    return std::tie(isWithoutNewOne, day, kind, view) <
-           std::tie(other.isWithoutNewOne, other.day, other.kind, other.view);
+    return std::tie(newOne, day, kind, view) < std::tie(other.newOne, other.day, other.kind, other.view);
 }
 
 StandardMammograms::StandardMammograms(const std::vector<DMDisplaySet*>& displaySets) {
     auto days = CollectDays(displaySets);
+    if (days.empty())
+        return;
     std::set<MammographyView> newestViews;
+    for (const auto& image : days.front())
+        newestViews.insert(GetNearestStandardView(image.view));
+    areOfBothBreasts = ContainsSide(newestViews, "R") && ContainsSide(newestViews, "L");
+    const auto findNewOne = [&](const MammographyView& view) {
+        if (areOfBothBreasts || newestViews.contains(view))
+            return NewOne::OfSameView;
+        return ContainsSide(newestViews, view.side) ? NewOne::OfSameBreast : NewOne::None;
+    };
     for (std::size_t day = 0; day < days.size(); ++day) {
         Sort(days[day]);
         std::set<MammographyView> views;
         for (const auto& shown : days[day])
             if (shown.view.IsStandard() && views.insert(shown.view).second)
-                places[shown.image] = {AreOfOneBreast(newestViews) && !newestViews.contains(shown.view), day, 0,
-                                       shown.view};
-        if (newestViews.empty())
-            newestViews = views;
+                places[shown.image] = {findNewOne(shown.view), day, 0, shown.view};
     }
-    if (!days.empty()) {
-        auto& besides = days.front();
-        std::erase_if(besides, [this](const Mammogram& image) { return places.contains(image.image); });
-        for (const auto& [image, pair] : FindPairs(besides))
-            places[image->image] = {false, 0, pair.kind, image->view, pair.isRepeated};
-    }
-    areOfBothBreasts = !newestViews.empty() && !AreOfOneBreast(newestViews);
+    auto& besides = days.front();
+    std::erase_if(besides, [this](const Mammogram& image) { return places.contains(image.image); });
+    for (const auto& [image, pair] : FindPairs(besides))
+        places[image->image] = {NewOne::OfSameView, 0, pair.kind, image->view, pair.isRepeated};
 }
 
 std::optional<StandardMammograms::Place> StandardMammograms::FindPlace(const DMImage& image) const {

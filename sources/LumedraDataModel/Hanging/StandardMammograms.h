@@ -14,10 +14,13 @@ class DMImage;
 // the newest day that both breasts have hang in pairs, too.
 class StandardMammograms {
 public:
+    // What the newest day has to compare one with
+    enum class NewOne { OfSameView, OfSameBreast, None };
+
     // Where one hangs among the others: days from the newest on, the views of each in their order. When the newest one
-    // is about one breast, views that it does not have come last: there is nothing to compare them with.
+    // is about one breast, views that it does not have come last, those of the other breast after all.
     struct Place {
-        bool isWithoutNewOne = false;
+        NewOne newOne = NewOne::OfSameView;
         std::size_t day = 0;
         std::size_t kind = 0; // 0: a standard view; else one of a pair that was taken besides
         MammographyView view;
