@@ -4,6 +4,7 @@
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Operations/LateImages.h"
 #include "LumedraDataModel/Operations/PresentStudies.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
@@ -104,8 +105,9 @@ void WorkListCommands::OnDeleteFromArchive() {
     if (!isSure)
         return;
     deletion = document.GetOperations().CreateObserver();
-    DMLumedraWorkflow(deletion).DeleteImages(document.GetCurrentWorkList().GetSelectedImageElements(),
-                                             *document.GetPACSProfileManager().GetSelectedProfile(), true);
+    const auto images = document.GetCurrentWorkList().GetSelectedImageElements();
+    document.GetLateImages().OnMovedOrDeleted(images);
+    DMLumedraWorkflow(deletion).DeleteImages(images, *document.GetPACSProfileManager().GetSelectedProfile(), true);
 }
 
 void WorkListCommands::OnUpdateDeleteFromArchive(platform::CommandState& state) {

@@ -537,6 +537,40 @@ TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOfImagesThatAreDeletedLater) {
     });
 }
 
+TEST_F(ReadingJourney, WhoDeletesImagesHimselfIsToldOnlyOfThoseThatOthersDelete) {
+    test::PracticeArchive archive(
+        {.objects = {samples::Save({samples::CtThorax({.patient = anna, .matrix = 64, .images = 4}),
+                                    samples::CrThorax({.patient = bo, .matrix = 64})},
+                                   test::SandboxFolder() / "own")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
+        LogIn(archive, master, "Expert=Y");
+        const test::ScriptedMessageBoxes reader{platform::IDNO};
+        Execute(command::MarkDiagnosed);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+        {
+            const test::ScriptedDialogs confirmation(
+                {quality_control::Click(platform::IDOK), quality_control::WaitForEnd});
+            for (const std::size_t monitor : {0, 1})
+                QTest::mouseClick(&GetView(monitor), Qt::LeftButton, Qt::ControlModifier,
+                                  GetView(monitor).rect().center());
+            Execute(command::DeleteSelectedImages);
+        }
+        ChoosePatient(workList, "Hansen, Anna");
+        DMQCActionDelete("", master, {program.GetDocument().GetWorkList().GetSelectedImages().back()}).Execute();
+        ClickProfile(workList, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reader.Texts().empty(); }));
+        EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("gone since you marked it as diagnosed: 1\n")));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, ALateSeriesIsSeenAlsoWhereAllViewportsAreTaken) {
     const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 3});
     const auto makeSeries = [&](const char* number) { return MakeSeries(slices.back(), number); };

@@ -184,7 +184,7 @@ TEST(FromQueryToImages, OfAStudyThatTheArchiveHasForTwoPatientsEachShowsHisOwnIm
         EXPECT_THAT(study.GetOtherPatients(), testing::SizeIs(1)) << "which the viewports tell";
         const auto changes =
             DMLumedraWorkflow::FindImageChanges(study, *document.GetPACSProfileManager().GetSelectedProfile(), 5s);
-        EXPECT_EQ(changes.added, 0);
+        EXPECT_THAT(changes.added, IsEmpty());
         EXPECT_THAT(changes.removed, IsEmpty());
     }
 

@@ -138,7 +138,7 @@ bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes) {
         !HaveLatestMeasurements(GetLoadedImages(study), document, "The study was not marked as diagnosed."))
         return false;
     if (changes.removed.empty() && changes.corrections.empty() &&
-        (changes.added + changes.addedReports == 0 || document.GetWorkList().IsFromOrder()))
+        ((changes.added.empty() && changes.addedReports == 0) || document.GetWorkList().IsFromOrder()))
         return asked.IsStillShown();
     const char* const placeOfComments =
         changes.addedReports > 0 ? "\n(After Yes, View > Toolbars > Comments Bar in the work list shows comments.)"
@@ -148,7 +148,7 @@ bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes) {
         corrections += "\nCorrected: " + correction;
     const int answer = platform::ShowMessageBox(
         {.text = platform::FormatString(showChangedStudy,
-                                        {std::to_string(changes.added), std::to_string(changes.removed.size()),
+                                        {std::to_string(changes.added.size()), std::to_string(changes.removed.size()),
                                          std::to_string(changes.addedReports) + placeOfComments + corrections}),
          .buttons = platform::MessageBoxButtons::YesNoCancel,
          .icon = platform::MessageBoxIcon::Question});

@@ -64,23 +64,25 @@ DealtImages FindUnseen(const DMDisplaySetManager& displaySets, const DMDicomTree
     return {};
 }
 
+std::ptrdiff_t CountUnknown(const std::set<std::string>& images, const std::set<std::string>& known) {
+    return std::ranges::count_if(images, [&](const auto& uid) { return !known.contains(uid); });
+}
+
 // Since the study was marked; empty when all is as it was.
 std::string DescribeNews(const ImageChanges& changes, const ImageChanges& known) {
     std::string news;
-    if (changes.added > known.added) {
-        news =
-            "\nImages that have come since you marked it as diagnosed: " + std::to_string(changes.added - known.added);
+    if (const auto count = CountUnknown(changes.added, known.added); count > 0) {
+        news = "\nImages that have come since you marked it as diagnosed: " + std::to_string(count);
         for (const std::string& series : changes.extendedSeries)
             news += "\nSeries: " + series;
     }
-    if (changes.removed.size() > known.removed.size())
-        news += "\nImages that are gone since you marked it as diagnosed: " +
-                std::to_string(changes.removed.size() - known.removed.size());
+    if (const auto count = CountUnknown(changes.removed, known.removed); count > 0)
+        news += "\nImages that are gone since you marked it as diagnosed: " + std::to_string(count);
     return news;
 }
 
 bool IsAnyLeft(const std::set<std::string>& listed, const ImageChanges& changes) {
-    return changes.added > 0 || changes.removed.size() + changes.removedDocuments.size() < listed.size();
+    return !changes.added.empty() || changes.removed.size() + changes.removedDocuments.size() < listed.size();
 }
 
 void TellWhereAllAre(const std::string& study, const std::string& news, const std::optional<PatientChange>& patient) {
@@ -126,6 +128,14 @@ void LateImages::Follow(const DMDicomTreeElement& study, const ImageChanges& kno
 void LateImages::Forget(const DMDicomTreeElement& study) {
     if (const auto followed = Find(study); followed != studies.end())
         studies.erase(followed);
+}
+
+void LateImages::OnMovedOrDeleted(const std::vector<DMDicomTreeElement*>& images) {
+    for (const auto* const image : images)
+        for (Study& study : studies) {
+            study.known.added.insert(GetImageUid(*image));
+            study.known.removed.insert(GetImageUid(*image));
+        }
 }
 
 std::vector<LateImages::Study>::iterator LateImages::Find(const DMDicomTreeElement& study) {

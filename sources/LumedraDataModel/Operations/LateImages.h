@@ -26,6 +26,7 @@ public:
     // The study has just been marked, although the user knew that the archive has these changes.
     void Follow(const DMDicomTreeElement& study, const ImageChanges& known = {});
     void Forget(const DMDicomTreeElement& study);
+    void OnMovedOrDeleted(const std::vector<DMDicomTreeElement*>& images); // by the user himself
     // For when the user turns to other images, or asks for a list. Returns at once.
     void Look();
     // The user wants to see what comes into this study, which he has read as it is listed.

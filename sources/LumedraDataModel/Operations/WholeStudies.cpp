@@ -64,7 +64,7 @@ std::string WholeStudies::DescribeLaterImages() const {
     for (const auto& [uid, known] : studies) {
         const DMDicomTreeElement& study = *known.patient->GetChildren().front();
         try {
-            if (const auto count = FindImageChanges(study, *known.profile, 5s).added; count > 0)
+            if (const auto count = FindImageChanges(study, *known.profile, 5s).added.size(); count > 0)
                 text += std::to_string(count) + " of " + DescribeStudy(study) + "\n";
         } catch (const DMException& exception) {
             if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)

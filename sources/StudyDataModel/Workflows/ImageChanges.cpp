@@ -297,11 +297,11 @@ ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& pr
             continue;
         auto [present, examinationRecords, corrections] = study.AskForImages(*answer);
         changes.corrections.merge(corrections);
-        const Uids added = FindOthers(FindOthers(present, known.images), examinationRecords);
+        Uids added = FindOthers(FindOthers(present, known.images), examinationRecords);
         if (IsReport(known.modality))
             changes.addedReports += added.size();
         if (HasPictures(known.modality) && !added.empty()) {
-            changes.added += added.size();
+            changes.added.merge(added);
             changes.extendedSeries.push_back(ReadAnswer(*answer, tag::SeriesNumber).value_or("") + " " +
                                              ReadAnswer(*answer, tag::SeriesDescription).value_or(""));
         }

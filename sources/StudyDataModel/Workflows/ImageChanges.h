@@ -23,12 +23,12 @@ struct PatientChange {
 // sending, quality control may have moved some to another patient, or given him all of the study.
 struct ImageChanges {
     // Without what scanners write about the dose and the like, as it often comes last
-    std::size_t added = 0;
+    std::set<std::string> added;             // their UIDs
     std::vector<std::string> extendedSeries; // by them: "9 Delayed 5 mm"
     std::size_t addedReports = 0;            // and comments, by others; those that were stored here are in the tree
-    std::set<std::string> removed;           // their UIDs
-    std::set<std::string> removedDocuments;  // reports and the like, which do not count as images
-    std::set<std::string> corrections;       // "PatientOrientation: L\F, now R\F"
+    std::set<std::string> removed;
+    std::set<std::string> removedDocuments; // reports and the like, which do not count as images
+    std::set<std::string> corrections;      // "PatientOrientation: L\F, now R\F"
     std::optional<PatientChange> patient;
     // Of the same patient and day, that have come since and are not diagnosed: "DX 2026-12-28 14:10"
     std::vector<std::string> otherStudies;

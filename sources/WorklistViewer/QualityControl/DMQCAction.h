@@ -56,6 +56,7 @@ public:
     // change. Throws when the archive does not tell.
     Owners FindOwners() const;
     virtual bool AreSourcesArchived() const { return true; }
+    virtual bool MovesImages() const { return true; } // into another study, or away
     // Else the archive does it with all that it has of the patient or study.
     virtual bool IsAboutListedImages() const { return true; }
 

@@ -25,6 +25,7 @@ public:
     void LoadValues(Images images);
 
     bool IsValid() const override;
+    bool MovesImages() const override { return false; } // into the study that the values name
     bool IsAboutListedImages() const override { return MovesImages() || GetLevel() < level::Study; }
     int GetTransactionCount() const override { return static_cast<int>(imageLists.size() + newAges.size()); }
     void SetHint(int targetLevel, bool newPatient) override;
@@ -63,7 +64,6 @@ public:
 
 protected:
     virtual bool NeedsTargetCheck() const;
-    virtual bool MovesImages() const { return false; } // into the study that the values name
     virtual void RemoveUnchangedAttributes();
 
     void RunTransaction() override;

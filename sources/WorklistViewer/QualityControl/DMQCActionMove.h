@@ -14,11 +14,11 @@ public:
     bool IsAllowed(bool expertUser) const override; // never for images of several studies
     void SetHint(int targetLevel, bool newPatient) override;
 
+    bool MovesImages() const override { return GetLevel() != level::Patient; }
     int GetSourceSpreadLevel() const; // of the smallest element that a move of the sources concerns
 
 protected:
     bool NeedsTargetCheck() const override { return true; }
-    bool MovesImages() const override { return GetLevel() != level::Patient; }
     void RemoveUnchangedAttributes() override;
     void RunTransaction() override;
 

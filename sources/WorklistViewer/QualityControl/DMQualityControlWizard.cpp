@@ -4,6 +4,7 @@
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/LateImages.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -239,6 +240,10 @@ bool DMQualityControlWizard::IsStillRight(DMQCActionEdit& edit, const DMDicomAtt
 void DMQualityControlWizard::CarryOut() {
     const DiskNote note = NoteChange(action);
     const LaterImages laterImages(action);
+    if (action.MovesImages()) {
+        const auto images = action.GetSources();
+        document.GetLateImages().OnMovedOrDeleted({images.begin(), images.end()});
+    }
     DMModifyProgressDialog progress(action, platform::GetWindowInUse());
     if (progress.DoModal() != platform::IDOK)
         return; // the program ends: the next session tells of it

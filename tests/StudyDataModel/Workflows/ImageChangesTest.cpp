@@ -18,7 +18,7 @@ protected:
 
     std::string Find() const {
         const auto changes = FindImageChanges(*study, Profile(Location()), 5s);
-        return std::to_string(changes.added) + " new, " + std::to_string(changes.removed.size()) + " gone";
+        return std::to_string(changes.added.size()) + " new, " + std::to_string(changes.removed.size()) + " gone";
     }
 
     void AddSeriesThatTheArchiveLacks(const std::string& modality) const {
@@ -136,5 +136,5 @@ TEST_F(ImageChangesTest, AreNoneOfSeriesThatTheProfileDoesNotSearchFor) {
     study->RemoveChildren(
         [&](const auto& series) { return series.GetAttributeValue(tag::SeriesDescription) != wanted; });
     ASSERT_EQ(study->GetChildren().size(), 1U);
-    EXPECT_EQ(FindImageChanges(*study, profile, 5s).added, 0U);
+    EXPECT_EQ(FindImageChanges(*study, profile, 5s).added.size(), 0U);
 }

@@ -117,8 +117,8 @@ bool ReportDialog::IsStudyWhole() const {
     if (changes.removed.contains(report->GetImageKeys().FindAttribute(tag::SOPInstanceUID)->GetValue()))
         return true; // StoreDocument refuses it, and tells why
     std::string text;
-    if (changes.added > 0 && !document.GetWorkList().IsFromOrder())
-        text = "Images that have come since you opened this study: " + std::to_string(changes.added) + "\n\n";
+    if (!changes.added.empty() && !document.GetWorkList().IsFromOrder())
+        text = "Images that have come since you opened this study: " + std::to_string(changes.added.size()) + "\n\n";
     if (!changes.removed.empty())
         text += "Images that have gone from this study since you opened it: " + std::to_string(changes.removed.size()) +
                 "\nQuality control may have moved them to another patient, or deleted them.\n\n";
