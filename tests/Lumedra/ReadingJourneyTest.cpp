@@ -487,6 +487,10 @@ TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOnceOfImagesThatComeLater) {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Hansen, Anna"); }));
         WaitForImages();
         EXPECT_EQ(GetView(0).GetFrameList().GetFrameCount(), study.size() - 1);
+        Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Jensen, Bo"); }))
+            << "whom he was reading";
+        WaitForImages();
 
         ClickProfile(workList, 1);
         test::ProcessEventsUntil([&] { return reader.Texts().size() > 2; }, std::chrono::seconds(1));

@@ -233,8 +233,18 @@ void LateImages::Tell() {
     }
 }
 
+DMPACSProfile* LateImages::FindInterruptedList() const {
+    auto& profiles = document.GetPACSProfileManager();
+    return profiles.GetSelectedProfile() == profiles.GetDefaultProfile() && IsOpened(extendedStudy)
+               ? interruptedList.Get()
+               : nullptr;
+}
+
 void LateImages::Open(const Study& study) {
     extendedStudy = study.uid;
+    auto& profiles = document.GetPACSProfileManager();
+    if (profiles.GetSelectedProfile() != profiles.GetDefaultProfile())
+        interruptedList = profiles.GetSelectedProfile();
     const DMDicomAttribute key(tag::StudyInstanceUID, study.uid);
     platform::RunApplicationCommand(command::ClearImageDisplay);
     document.GetQueries().QueryWithAdHocProfile(DMSearchFilter("", {key}, false),

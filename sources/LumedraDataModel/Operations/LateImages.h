@@ -14,6 +14,7 @@
 class DMDicomTreeElement;
 class DMImage;
 class DMLumedraDoc;
+class DMPACSProfile;
 
 // What a scanner sends after its study was marked as diagnosed is in nobody's list of unread studies, and who deletes
 // images may not know who has read them. So the archive is asked in the background, for some hours, and whoever has
@@ -34,6 +35,8 @@ public:
     // All images of the opened studies have come, and viewports show these. Answers a late one that is not among them,
     // or its stack; without any there is no display set.
     DealtImages OnImagesShown(const std::set<const DMImage*>& shown);
+    // Where the user goes on when he has seen the late images of which he was told. Null while he sees others.
+    DMPACSProfile* FindInterruptedList() const;
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -63,6 +66,7 @@ private:
     DMLumedraDoc& document;
     std::vector<Study> studies;
     std::string extendedStudy; // that was opened last to see late images
+    platform::WeakPointer<DMPACSProfile> interruptedList;
     std::stop_source stop;
     std::future<std::vector<Answer>> answers; // until the user has been told
     bool isToLookAgain = false;               // as he has gone on before the archive had answered

@@ -1,6 +1,10 @@
 #include "LumedraGUI/Frames/FrameNavigation.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
+#include "LumedraDataModel/Operations/LateImages.h"
+#include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
@@ -8,6 +12,7 @@
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Windows/Application.h"
+#include "Platform/Windows/UserInterfaceThread.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <QApplication>
@@ -51,6 +56,50 @@ DMDicomTreeElement* FindPatient(DMLumedraDoc& document, unsigned command) {
     return follower ? follower : workList.GetPatientInDirection(*direction);
 }
 
+DMPACSProfile* FindListToGoOn(DMLumedraDoc& document, unsigned command) {
+    return command == command::NextPatient ? document.GetLateImages().FindInterruptedList() : nullptr;
+}
+
+// The images of the patient come by themselves when the archive has told what there is.
+void OpenPatient(DMLumedraDoc& document, DMDicomTreeElement& wanted, unsigned command) {
+    WorkListQueries& queries = document.GetQueries();
+    if (wanted.IsSelected()) {
+        platform::RunApplicationCommand(command::ViewImages);
+        return;
+    }
+    if (queries.IsAskingFor(wanted)) // a slow archive need not begin anew for the impatient
+        return queries.SetShowsImagesAfterQuery(true);
+    platform::RunApplicationCommand(command::CancelAllOperations);
+    if (platform::RunApplicationCommand(command::AreImageViewersVisible))
+        platform::RunApplicationCommand(command::ClearImageDisplay);
+
+    const DMWorkList& workList = document.GetCurrentWorkList();
+    const auto* const current = FindCurrentPatient(workList);
+    const bool leadsBack = command == command::PreviousPatient && current;
+    queries.SetNextPatient(leadsBack ? *current : wanted); // until the archive answers
+    const std::vector<DMDicomTreeElement*> former = workList.GetSelectedChildren();
+    DMDicomHint emptied(level::Study);
+    document.UpdateAllViews(nullptr, hint::WorkListEmptied, &emptied);
+    queries.ExpandTreeElements({&wanted}, former);
+    queries.SetShowsImagesAfterQuery(true);
+    document.UpdateTitle(); // the former patient's name must not stand there until the archive answers
+    DMDicomHint selected(level::Patient);
+    document.UpdateAllViews(nullptr, hint::SelectionChanged, &selected);
+}
+
+// With the patient whom the user was reading there, or the next one.
+void GoOn(DMLumedraDoc& document, DMPACSProfile& list) {
+    QueryPACSProfile(document, list);
+    document.GetQueries().SetShowsImagesAfterQuery(false);
+    if (const auto search = document.GetOperations().GetLastObserver())
+        search->WaitWhileRunning();
+    platform::PostToUserInterfaceThread([document = platform::WeakPointer(&document)] { // behind the archive's answer
+        if (auto* const present = document.Get())
+            if (auto* const wanted = FindPatient(*present, command::NextPatient))
+                OpenPatient(*present, *wanted, command::NextPatient);
+    });
+}
+
 // A double click, or a key that was pressed once too often, stands for one patient: nobody has seen him so soon. It may
 // reach another window than the first press did, and has to wait while a large study is given up.
 struct LastStep {
@@ -82,7 +131,6 @@ const platform::CommandMap& FrameNavigation::GetCommandMap() const {
     return map;
 }
 
-// The images of the patient come by themselves when the archive has told what there is.
 void FrameNavigation::OnNavigatePatient(unsigned id) {
     if (lastStep.IsRepeatedAtOnce(id))
         return;
@@ -90,36 +138,15 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
         lastStep = {id, inputTime, LastStep::Clock::now()};
     });
     DMLumedraDoc& document = frame.GetLumedraDocument();
-    WorkListQueries& queries = document.GetQueries();
-    DMDicomTreeElement* const wanted = FindPatient(document, id);
-    if (!wanted)
-        return;
-    if (wanted->IsSelected()) {
-        platform::RunApplicationCommand(command::ViewImages);
-        return;
-    }
-    if (queries.IsAskingFor(*wanted)) // a slow archive need not begin anew for the impatient
-        return queries.SetShowsImagesAfterQuery(true);
-    platform::RunApplicationCommand(command::CancelAllOperations);
-    if (platform::RunApplicationCommand(command::AreImageViewersVisible))
-        platform::RunApplicationCommand(command::ClearImageDisplay);
-
-    const DMWorkList& workList = document.GetCurrentWorkList();
-    const auto* const current = FindCurrentPatient(workList);
-    const bool leadsBack = id == command::PreviousPatient && current;
-    queries.SetNextPatient(leadsBack ? *current : *wanted); // until the archive answers
-    const std::vector<DMDicomTreeElement*> former = workList.GetSelectedChildren();
-    DMDicomHint emptied(level::Study);
-    document.UpdateAllViews(nullptr, hint::WorkListEmptied, &emptied);
-    queries.ExpandTreeElements({wanted}, former);
-    queries.SetShowsImagesAfterQuery(true);
-    document.UpdateTitle(); // the former patient's name must not stand there until the archive answers
-    DMDicomHint selected(level::Patient);
-    document.UpdateAllViews(nullptr, hint::SelectionChanged, &selected);
+    if (auto* const wanted = FindPatient(document, id))
+        OpenPatient(document, *wanted, id);
+    else if (auto* const list = FindListToGoOn(document, id))
+        GoOn(document, *list);
 }
 
 void FrameNavigation::OnUpdateNavigatePatient(platform::CommandState& state) {
-    state.enabled = FindPatient(frame.GetLumedraDocument(), state.id);
+    DMLumedraDoc& document = frame.GetLumedraDocument();
+    state.enabled = FindPatient(document, state.id) || FindListToGoOn(document, state.id);
 }
 
 // Views take their turns in the order in which they were made. Those behind an enlarged viewport have no size.
