@@ -27,7 +27,7 @@
 //    the newest ones, left beside left, and last those of a side that these do not show. In the place of the prior
 //    study they give way to the same limb in an older one, and beside it the limb that was taken before comes first.
 //    Devices have words of their own for the parts: where these leave it open, a limb of the same side comes after
-//    those that surely show the same part.
+//    those that surely show the same part. The sides of a scintigram lie side by side, too.
 // 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
 //    never lies in the place of an earlier one nor the other way round, one breast never in the place of the other
 //    unless that was not examined, and no stack where its study has one in the plane that is asked for. Viewports that
@@ -59,10 +59,16 @@ struct Share {
     std::size_t taken = 0;
 };
 
+// A body from the front and from behind, say, often as two frames of one image. Slices and movies have more.
+bool HasScintigrams(const DMDisplaySet& displaySet) {
+    constexpr std::size_t mostSides = 4;
+    return HasModality(*displaySet.GetSeries(), {"NM"}) && displaySet.GetFrameCount() <= mostSides;
+}
+
 // Stacks and movies stay together.
 bool HasRadiographs(const DMDisplaySet& displaySet) {
     const auto& frames = displaySet.GetFrameList();
-    return !frames.IsEmpty() && !frames.GetFirstFrame()->IsStackModality();
+    return !frames.IsEmpty() && (!frames.GetFirstFrame()->IsStackModality() || HasScintigrams(displaySet));
 }
 
 // Also before its images have come
@@ -364,7 +370,7 @@ Choices Dealer::CollectChoices(const DisplaySets& sets, const ViewPort& viewPort
         const auto find = [&](std::size_t index) { return set->GetFrameList().FindFrame(*sorted.GetFrame(index)); };
         choices.back().radiograph = find(0);
         for (std::size_t index = shownAtOnce; index < sorted.GetFrameCount(); index += shownAtOnce)
-            if (sorted.GetFrame(index)->GetFrameNumber() == 1)
+            if (sorted.GetFrame(index)->GetFrameNumber() == 1 || HasScintigrams(*set))
                 further.push_back({{set, find(index)}, find(index)});
     }
     choices.insert(choices.end(), further.begin(), further.end());

@@ -7,6 +7,9 @@
 #include "StudyDataModel/TreeBuilder.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
+#include <dcmtk/dcmdata/dcdatset.h>
+#include <dcmtk/dcmdata/dcdeftag.h>
+
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -92,6 +95,23 @@ TEST_F(DealDisplaySetsTest, GridsShowAllThatThereIs) {
         for (std::size_t index = 0; index < series.size(); ++index)
             LoadSeries(index);
         EXPECT_EQ(GetDeal(), viewPorts) << what;
+    }
+}
+
+TEST_F(DealDisplaySetsTest, ABodyScanIsSeenFromBothSides) {
+    for (const auto& [frames, viewPorts] : {std::pair(2U, Names{"a", "a1", ""}), std::pair(60U, Names{"a", "", ""})}) {
+        study.RemoveAllChildren();
+        AddSeries("NM", 0);
+        auto image = LoadedImage({{tag::NumberOfFrames, std::to_string(frames)}});
+        const std::vector<Uint8> pixels(frames);
+        image->GetDataset()->GetDcmDataset()->putAndInsertUint8Array(DCM_PixelData, pixels.data(), frames);
+        image->SetAttributeValue(tag::Modality, "NM");
+        image->SetAttributeValue(tag::InstanceNumber, "1");
+        study.GetChildren().front()->AddChild(std::move(image));
+        workList.SetSelected(true, false, true);
+        Hang({{{true, 1, 3, true}}, "1 X 3"});
+        LoadSeries(0);
+        EXPECT_EQ(GetDeal(), viewPorts) << frames;
     }
 }
 
