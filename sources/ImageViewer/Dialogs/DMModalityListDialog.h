@@ -5,19 +5,19 @@
 #include <string>
 #include <vector>
 
-class DMSearchFilterListSubDialog;
+class ModalityListSubDialog;
 
 // Edits the modalities to which a way of viewing applies.
 class DMModalityListDialog : public platform::Dialog {
 public:
-    std::vector<std::string> GetModalities() const; // in capitals, as images have them
+    std::vector<std::string> GetModalities() const;
 
 protected:
     DMModalityListDialog(const std::string& caption, const std::string& explanation,
                          const std::vector<std::string>& modalities, QWidget* parent);
 
 private:
-    DMSearchFilterListSubDialog* list;
+    ModalityListSubDialog* list;
 };
 
 class DMPictorialIndexConfigurationEditDialog : public DMModalityListDialog {

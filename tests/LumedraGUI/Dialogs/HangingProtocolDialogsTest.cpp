@@ -86,26 +86,27 @@ TEST(HangingProtocolCriteria, MatchingCriteriaHaveTheirOperators) {
     const DMCriterium unseen(tag::ViewPosition, CriteriumOperator::IsEqual, {"AP"});
     const Criteria edited = Edit<DMHPMatchingCriteriaEditDialog>({unseen}, [](Dialog& dialog) {
         Add(dialog, "Modality");
-        Type("CT");
+        Type("CT, MR");
         EXPECT_EQ(platform::GetControlText(*dialog.Control(operatorList)), "Contains");
         Add(dialog, "Body Part Examined");
         Type("CHEST");
         test::SavePicture(dialog, "matching-criteria");
         Add(dialog, "StationName"); // but no value
     });
-    EXPECT_THAT(edited, ElementsAre(unseen, DMCriterium(tag::Modality, CriteriumOperator::Contains, {"CT"}),
+    EXPECT_THAT(edited, ElementsAre(unseen, DMCriterium(tag::Modality, CriteriumOperator::Contains, {"CT", "MR"}),
                                     DMCriterium(tag::BodyPartExamined, CriteriumOperator::IsEqual, {"CHEST"})));
 }
 
 TEST(HangingProtocolCriteria, ReportsAreTakenOutOnDemand) {
-    const DMCriterium both(tag::Modality, CriteriumOperator::Contains, {"CT", "sr"});
+    const DMCriterium typed(tag::Modality, CriteriumOperator::Contains, {"CT", "sr"});
+    const DMCriterium both(tag::Modality, CriteriumOperator::Contains, {"CT", "SR"});
     const DMCriterium images(tag::Modality, CriteriumOperator::Contains, {"CT"});
     const DMCriterium reports(tag::Modality, CriteriumOperator::Contains, {"SR"});
     const struct {
         DMCriterium before;
         int answer;
         Criteria after;
-    } cases[] = {{both, platform::IDYES, {images}}, {both, platform::IDNO, {both}}, {reports, platform::IDYES, {}}};
+    } cases[] = {{typed, platform::IDYES, {images}}, {typed, platform::IDNO, {both}}, {reports, platform::IDYES, {}}};
     for (const auto& [before, answer, after] : cases) {
         const test::ScriptedMessageBoxes boxes{answer};
         EXPECT_EQ(Edit<DMHPMatchingCriteriaEditDialog>({before}, [](Dialog&) {}), after);

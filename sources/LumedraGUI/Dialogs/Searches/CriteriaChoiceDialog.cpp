@@ -117,6 +117,8 @@ DMSearchFilterSubDialog* CriteriaChoiceDialog::NewForm(std::uint32_t tag, QWidge
         return new List(place, GetRecencyNames(), List::Choice::One);
     case tag::ImagePlane:
         return new List(place, GetPlaneNames(), List::Choice::Several);
+    case tag::Modality:
+        return new ModalityListSubDialog(place);
     default:
         return new DMSearchFilterListSubDialog(place);
     }

@@ -6,6 +6,7 @@
 #include <QCoreApplication>
 #include <QListWidget>
 #include <QMouseEvent>
+#include <QRegularExpression>
 #include <QStyledItemDelegate>
 #include <QToolButton>
 
@@ -123,4 +124,13 @@ bool DMSearchFilterListSubDialog::eventFilter(QObject* object, QEvent* event) {
         return DMSearchFilterSubDialog::eventFilter(object, event);
     StartNewEntry();
     return true;
+}
+
+std::vector<std::string> ModalityListSubDialog::GetValues() const {
+    static const QRegularExpression separators("\\W+");
+    std::vector<std::string> modalities;
+    for (const std::string& line : DMSearchFilterListSubDialog::GetValues())
+        for (const QString& modality : QString::fromStdString(line).toUpper().split(separators, Qt::SkipEmptyParts))
+            modalities.push_back(modality.toStdString());
+    return modalities;
 }

@@ -27,3 +27,11 @@ private:
 
     QListWidget* list;
 };
+
+// Several may be typed in one line.
+class ModalityListSubDialog : public DMSearchFilterListSubDialog {
+public:
+    using DMSearchFilterListSubDialog::DMSearchFilterListSubDialog;
+
+    std::vector<std::string> GetValues() const override; // in capitals, as images have them
+};
