@@ -198,7 +198,8 @@ TEST_F(QualityControlJourneys, AMisspeltNameIsCorrected) {
     Work([&] {
         Choose("Hansen, Anna");
         archive.Order("fault set status 0x0110");
-        EXPECT_THAT(Order(command::EditPatient, correct, {IDOK}), ElementsAre(HasSubstr("confirmed 0 of 1")));
+        const std::vector<Step> tryOnce{correct[0], correct[1], correct[2], Click(platform::IDCANCEL)};
+        EXPECT_THAT(Order(command::EditPatient, tryOnce, {IDOK}), ElementsAre(HasSubstr("confirmed 0 of 1")));
         archive.Order("clear");
         Choose("Hansen, Anna");
         LetLoginExpire();
@@ -285,22 +286,17 @@ TEST_F(QualityControlJourneys, OneSeriesIsMovedToAnotherPatient) {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(IDOK)->isEnabled(); }));
         Click(IDOK)(dialog);
     };
-    const std::vector<Step> move{findBo, Click(nextButton), Click(writeButton), WaitForEnd};
-    const auto chooseSlices = [&] {
-        Choose("Hansen, Anna");
-        ChooseRows(level::Series, 2, {1});
-    };
+    const std::vector<Step> moveAtSecondTry{
+        findBo, Click(nextButton), Click(writeButton), WaitForEnd, Click(nextButton), Click(writeButton), WaitForEnd};
     const auto homes = [&] { return Ask("SERIES", {tag::Modality, tag::PatientID, tag::PatientName}); };
     Work([&] {
-        chooseSlices();
-        archive.Order("fault modify status 519");
-        EXPECT_THAT(Order(command::MoveSeries, move, {IDOK}), ElementsAre(HasSubstr("confirmed 0 of 1")));
-        archive.Order("clear");
-        chooseSlices();
+        Choose("Hansen, Anna");
+        ChooseRows(level::Series, 2, {1});
         LetLoginExpire();
         EXPECT_FALSE(GetCommandState(*window, command::MoveSeries).enabled);
         LogInAgain();
-        Order(command::MoveSeries, move);
+        archive.Order("fault modify status 519 times 1");
+        EXPECT_THAT(Order(command::MoveSeries, moveAtSecondTry, {IDOK}), ElementsAre(HasSubstr("confirmed 0 of 1")));
     });
     EXPECT_THAT(homes(), IsSupersetOf({"CT A1 Hansen^Anna", "CT B1 Berg^Bo"}));
 }
@@ -384,13 +380,16 @@ TEST_F(QualityControlJourneys, ADiscsStudyIsImportedUnderANewPatientID) {
         profile.SetSearchFilter(nullptr);
         chooseDisc();
         archive.Order("fault store status 0xA700 after 1");
-        EXPECT_THAT(Order(command::ImportSelectedImages, import, {IDOK}), ElementsAre(HasSubstr("confirmed 1 of 4")));
-        archive.Order("clear");
-        EXPECT_THAT(imported(), SizeIs(1));
-        chooseDisc();
-        archive.Order("fault store delay 300");
-        EXPECT_THAT(Order(command::ImportSelectedImages, {import[0], import[1], CancelSecondTransaction}, {IDOK}),
-                    ElementsAre(AllOf(HasSubstr("confirmed 2 of 4"), Not(HasSubstr("failed")))));
+        const Step tryAgain = [&](platform::Dialog& dialog) {
+            archive.Order("clear");
+            EXPECT_THAT(imported(), SizeIs(1));
+            archive.Order("fault store delay 300");
+            Click(nextButton)(dialog);
+        };
+        EXPECT_THAT(
+            Order(command::ImportSelectedImages,
+                  {import[0], import[1], import[2], tryAgain, import[1], CancelSecondTransaction}, {IDOK, IDOK}),
+            ElementsAre(HasSubstr("confirmed 1 of 4"), AllOf(HasSubstr("confirmed 2 of 4"), Not(HasSubstr("failed")))));
         archive.Order("clear");
         chooseDisc();
         LetLoginExpire();

@@ -211,6 +211,11 @@ void DMModifyProgressDialog::ShowTransactions() {
     Control<QProgressBar>(transactionsBar)->setValue(confirmed);
 }
 
+bool DMModifyProgressDialog::IsRefused() const {
+    const bool isHalfDone = confirmed > 0 && HasSteps(action);
+    return !failure.empty() && !isPending && !isHalfDone;
+}
+
 void DMModifyProgressDialog::TellOutcome() const {
     if (confirmed == total)
         return;
@@ -239,5 +244,7 @@ void DMModifyProgressDialog::TellOutcome() const {
                (HasSteps(action) ? " transactions." : " images.");
     if (importing)
         outcome += "\nTo complete it, import the same images again. None is stored twice.";
+    else if (HasSteps(action) && IsRefused())
+        outcome += "\nWhat you have typed is kept: you can write it again.";
     platform::ShowMessageBox(outcome, failureIcon);
 }

@@ -126,18 +126,15 @@ std::string ToHex(std::uint32_t tag) {
 
 DMQCActionEdit::DMQCActionEdit(const std::string& description, const DMArchiveLocation& location, DMImage& image,
                                int level)
-    : DMQCAction(description, location, image, level) {
-    ListImages();
-}
+    : DMQCAction(description, location, image, level) {}
 
 DMQCActionEdit::DMQCActionEdit(const std::string& description, const DMArchiveLocation& location, const Images& images)
-    : DMQCAction(description, location, images) {
-    ListImages();
-}
+    : DMQCAction(description, location, images) {}
 
-void DMQCActionEdit::ListImages() {
+void DMQCActionEdit::ListTransactions() {
     constexpr std::size_t mostImages = 1000; // of one transaction
     imageLists.clear();
+    newAges.clear();
     std::size_t count = 0;
     for (const auto* image : GetSources()) {
         if (count++ % mostImages == 0)
@@ -151,11 +148,9 @@ DMQCAction::Images DMQCActionEdit::PrepareImageList() {
     if (GetLevel() == level::Patient) {
         if (HasNoPatientId())
             AddImagesOfArchive(level::Study);
-        ListImages();
         return GetSources();
     }
     auto images = DMQCAction::PrepareImageList();
-    ListImages();
     const auto isTold = [](const DMDicomTag* definition) { return definition->queryUsage == 0; };
     if (!std::ranges::all_of(editableAttributes, isTold))
         LoadValues({&GetFirstSource()});
@@ -213,7 +208,8 @@ void DMQCActionEdit::SetModifiedAttributes(const Attributes& values) {
     ReadSource();
     logText.clear();
     modified.RemoveAllAttributes();
-    newAges.clear();
+    failedTransactionCount = 0;
+    ListTransactions();
     for (const auto& [tag, attribute] : values.GetAttributes()) {
         const bool namesHome = tag == tag::StudyInstanceUID || tag == tag::SeriesInstanceUID;
         const DMDicomAttribute typed(tag, Trim(attribute.GetValue()));

@@ -66,6 +66,7 @@ protected:
     virtual bool NeedsTargetCheck() const;
     virtual void RemoveUnchangedAttributes();
 
+    virtual void ListTransactions(); // all, also after some have failed
     void RunTransaction() override;
     void DropTransactions() override;
 
@@ -83,7 +84,6 @@ protected:
     std::vector<std::string> imageLists;
 
 private:
-    void ListImages();
     void ReadSource();
     bool IsKnown(const DMDicomAttribute& value) const;
     bool HasWildcard(const DMDicomAttribute& value) const;

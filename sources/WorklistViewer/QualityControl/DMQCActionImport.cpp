@@ -19,7 +19,7 @@ using namespace std::chrono_literals;
 
 DMQCActionImport::DMQCActionImport(const std::string& description, const DMArchiveLocation& location,
                                    const Images& images)
-    : DMQCActionMove(description, location, images, true), imagesLeft(images.begin(), images.end()) {
+    : DMQCActionMove(description, location, images, true) {
     Definitions definitions;
     for (const auto tag : {tag::PatientID, tag::PatientName, tag::PatientSex, tag::PatientBirthDate})
         definitions.push_back(DMPACSMetaModel::GetInstance().FindTagDefinition(tag));
@@ -161,6 +161,12 @@ std::string DMQCActionImport::DescribeOwnersOfPresentImages() const {
         LogException(LogLevel::Warn, exception);
         return "";
     }
+}
+
+void DMQCActionImport::ListTransactions() {
+    imagesLeft = sources;
+    presentImages.clear();
+    target.clear();
 }
 
 void DMQCActionImport::RunTransaction() {

@@ -27,6 +27,7 @@ public:
 
 protected:
     void RemoveUnchangedAttributes() override;
+    void ListTransactions() override;
     void RunTransaction() override;
     void DropTransactions() override { imagesLeft.clear(); }
 

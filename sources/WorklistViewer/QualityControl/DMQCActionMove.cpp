@@ -81,6 +81,11 @@ void DMQCActionMove::RemoveUnchangedAttributes() {
     DMQCActionEditExpert::RemoveUnchangedAttributes();
 }
 
+void DMQCActionMove::ListTransactions() {
+    DMQCActionEditExpert::ListTransactions();
+    hasMadeStudy = false;
+}
+
 void DMQCActionMove::RunTransaction() {
     if (GetLevel() == level::Patient)
         return DMQCActionEdit::RunTransaction();

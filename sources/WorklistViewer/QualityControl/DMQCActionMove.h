@@ -20,6 +20,7 @@ public:
 protected:
     bool NeedsTargetCheck() const override { return true; }
     void RemoveUnchangedAttributes() override;
+    void ListTransactions() override;
     void RunTransaction() override;
 
 private:

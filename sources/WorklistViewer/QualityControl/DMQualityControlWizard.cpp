@@ -143,16 +143,23 @@ void DMQualityControlWizard::Execute() {
         !IsWanted("Images of this patient are being copied to another archive. A change before the end "
                   "leaves the copy incomplete, or with old and new data."))
         return;
-    const DMQCAction::Owners owners = action.FindOwners();
-    const bool areThere = !owners.empty() || !action.AreSourcesArchived();
-    if (areThere && !(IsPatientClear(owners) && Prepare()))
-        return;
-    if (areThere && presentOwners == owners)
-        CarryOut();
-    else
-        platform::ShowMessageBox("Somebody else has changed the patient or the studies in the archive meanwhile. "
-                                 "Nothing was changed here. Look at them again first.");
-    ShowWhatIsThere();
+    presentOwners = action.FindOwners();
+    owners = presentOwners;
+    if (!IsChangedElsewhere() && IsPatientClear())
+        LetUserComplete();
+    if (isWorkListOutdated)
+        ShowWhatIsThere();
+}
+
+bool DMQualityControlWizard::IsChangedElsewhere() {
+    const bool isKnown = !presentOwners.empty() || !action.AreSourcesArchived();
+    if (isKnown && presentOwners == owners)
+        return false;
+    isWorkListOutdated = true;
+    platform::ShowMessageBox("The patient or the studies were changed in the archive after the work list had asked for "
+                             "them. To keep that change, yours was not written.\n\nThe work list will now show them as "
+                             "they are. If they still need your change, select them there and begin again.");
+    return true;
 }
 
 // The user has confirmed the change already, and is not to lose what he has typed.
@@ -169,7 +176,7 @@ bool DMQualityControlWizard::FindOwnersAgain() {
 }
 
 // All that have this patient ID would get the same name, or be deleted together.
-bool DMQualityControlWizard::IsPatientClear(const DMQCAction::Owners& owners) const {
+bool DMQualityControlWizard::IsPatientClear() const {
     std::set<std::string> people;
     for (const auto& [study, owner] : owners)
         people.insert(owner);
@@ -185,22 +192,25 @@ bool DMQualityControlWizard::IsPatientClear(const DMQCAction::Owners& owners) co
                                      .defaultIsNo = true}) == platform::IDYES;
 }
 
-bool DMQualityControlWizard::Prepare() {
-    if (auto* const deletion = dynamic_cast<DMQCActionDelete*>(&action))
-        return DMConfirmDeleteDialog(*deletion, platform::GetWindowInUse()).DoModal() == platform::IDOK &&
-               FindOwnersAgain();
+void DMQualityControlWizard::LetUserComplete() {
+    if (auto* const deletion = dynamic_cast<DMQCActionDelete*>(&action)) {
+        if (DMConfirmDeleteDialog(*deletion, platform::GetWindowInUse()).DoModal() == platform::IDOK &&
+            FindOwnersAgain() && !IsChangedElsewhere())
+            CarryOut();
+        return;
+    }
     auto* const edit = dynamic_cast<DMQCActionEdit*>(&action);
     Check(edit, "QC action not valid.\n");
-    return PrepareEdit(*edit);
+    LetUserEdit(*edit);
 }
 
-bool DMQualityControlWizard::PrepareEdit(DMQCActionEdit& edit) {
+void DMQualityControlWizard::LetUserEdit(DMQCActionEdit& edit) {
     edit.PrepareImageList();
     QWidget* const window = platform::GetWindowInUse();
     DMEditDialog dialog(edit, document.GetDicomNetwork().GetMwlServerLocation(), window);
     for (;;) {
         if (dialog.DoModal() != platform::IDOK)
-            return false;
+            return;
         auto values = dialog.GetNewValues();
         edit.SetModifiedAttributes(values);
         if (edit.IsValid() && !edit.GetDoubt().empty()) {
@@ -218,9 +228,10 @@ bool DMQualityControlWizard::PrepareEdit(DMQCActionEdit& edit) {
         }
         const DMItemDialog::Result result = AskForConfirmation(edit, window);
         if (result == DMItemDialog::Result::Cancelled)
-            return false;
-        if (result == DMItemDialog::Result::Next && IsStillRight(edit, values) && FindOwnersAgain())
-            return true;
+            return;
+        if (result == DMItemDialog::Result::Next && FindOwnersAgain() &&
+            (IsChangedElsewhere() || (IsStillRight(edit, values) && CarryOut())))
+            return;
     }
 }
 
@@ -237,7 +248,8 @@ bool DMQualityControlWizard::IsStillRight(DMQCActionEdit& edit, const DMDicomAtt
     return false;
 }
 
-void DMQualityControlWizard::CarryOut() {
+bool DMQualityControlWizard::CarryOut() {
+    isWorkListOutdated = true;
     const DiskNote note = NoteChange(action);
     const LaterImages laterImages(action);
     if (action.MovesImages()) {
@@ -246,7 +258,7 @@ void DMQualityControlWizard::CarryOut() {
     }
     DMModifyProgressDialog progress(action, platform::GetWindowInUse());
     if (progress.DoModal() != platform::IDOK)
-        return; // the program ends: the next session tells of it
+        return true; // the program ends: the next session tells of it
     progress.TellOutcome();
     note.Done();
     if (const auto* const import = dynamic_cast<const DMQCActionImport*>(&action); import && IsTorn(*import))
@@ -255,6 +267,7 @@ void DMQualityControlWizard::CarryOut() {
                                  "wrong data.\n\nDelete these images from the archive, and import them again.");
     if (action.GetFailedTransactionCount() == 0) // else the user looks again anyhow
         TellLaterImages(laterImages);
+    return !progress.IsRefused();
 }
 
 void DMQualityControlWizard::ShowWhatIsThere() {

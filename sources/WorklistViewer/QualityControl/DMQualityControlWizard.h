@@ -15,15 +15,18 @@ public:
     void Execute();
 
 private:
-    bool IsPatientClear(const DMQCAction::Owners& owners) const;
-    bool Prepare(); // false: the user does not want it
-    bool PrepareEdit(DMQCActionEdit& edit);
+    bool IsPatientClear() const;
+    void LetUserComplete();
+    void LetUserEdit(DMQCActionEdit& edit);
     bool IsStillRight(DMQCActionEdit& edit, const DMDicomAttributesContainer& values);
-    bool FindOwnersAgain(); // false: the archive has not told, and the user knows that
-    void CarryOut();
+    bool FindOwnersAgain();    // false: the archive has not told, and the user knows that
+    bool IsChangedElsewhere(); // and the user knows that
+    bool CarryOut();           // false: the archive has refused it, and may do it when it is asked again
     void ShowWhatIsThere();
 
     DMQCAction& action;
     DMLumedraDoc& document;
-    DMQCAction::Owners presentOwners; // when the user had confirmed the change
+    DMQCAction::Owners owners;        // when the user began
+    DMQCAction::Owners presentOwners; // when he had confirmed the change
+    bool isWorkListOutdated = false;
 };

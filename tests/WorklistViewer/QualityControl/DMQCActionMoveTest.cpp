@@ -164,8 +164,8 @@ TEST_F(DMQCActionMoveTest, ManyImagesGoInSeveralTransactionsIntoOneNewStudy) {
     const Changes toNewPatient{{tag::PatientID, "C2"}};
     {
         DMQCActionMove action("", location, *GetImages("C1").front(), level::Study, false);
-        EXPECT_EQ(action.GetTransactionCount(), 2); // of the localizer and 999 slices, and of 2 slices
         action.SetModifiedAttributes(Edit(action, toNewPatient));
+        EXPECT_EQ(action.GetTransactionCount(), 2); // of the localizer and 999 slices, and of 2 slices
         EXPECT_EQ(action.GetHint(), platform::LoadString(20068));
         EXPECT_EQ(CarryOut(action), 0);
     }

@@ -518,7 +518,7 @@ TEST_F(DMQualityControlWizardTest, AnOldWorkListDoesNotBringBackWhatAnotherWorks
     const ScriptedMessageBoxes report{platform::IDOK};
     DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Patient);
     Run(edit, {});
-    EXPECT_THAT(report.Texts(), ElementsAre(HasSubstr("Look at them again")));
+    EXPECT_THAT(report.Texts(), ElementsAre(HasSubstr("select them there and begin again")));
 
     QueryWorkList();
     DMQCActionEditExpert again("", location, *GetImages("A1")[0], level::Patient);
@@ -599,6 +599,32 @@ TEST_F(DMQualityControlWizardTest, WhoHasConfirmedWhenTheArchiveFailsHearsThatNo
                 ElementsAre(testing::StartsWith("Nothing was changed."), testing::StartsWith("Nothing was changed.")));
 }
 
+TEST_F(DMQualityControlWizardTest, WhatTheArchiveRefusesCanBeWrittenAgainWithoutTypingIt) {
+    const ScriptedMessageBoxes reports{platform::IDOK, platform::IDOK};
+    for (const std::string fault : {"status 0xA700", "drop 0"}) {
+        archive.Order("fault set " + fault + " times 1");
+        DMQCActionEditExpert edit("", location, *GetImages("B1")[0], level::Patient);
+        Run(edit, {Enter(newPatientName, "Berg^" + fault.substr(0, 4), nextButton), Click(writeButton), WaitForEnd,
+                   Click(nextButton), Click(writeButton), WaitForEnd});
+        EXPECT_THAT(AskArchive("STUDY", {tag::PatientName}), Contains("Berg^" + fault.substr(0, 4)));
+        QueryWorkList();
+    }
+    EXPECT_THAT(reports.Texts(), testing::Each(AllOf(HasSubstr("confirmed 0 of 1"), HasSubstr("write it again"))));
+}
+
+TEST_F(DMQualityControlWizardTest, WhoTypesWhileAnotherWorkstationCorrectsThePatientHearsHowToGoOn) {
+    const auto correctElsewhere = [&](Dialog& dialog) {
+        DMQCActionEditExpert other("", location, *GetImages("B1")[0], level::Patient);
+        other.SetModifiedAttributes(Edit(other, {{tag::PatientSex, "O"}}));
+        EXPECT_EQ(CarryOut(other), 0);
+        Click(writeButton)(dialog);
+    };
+    const ScriptedMessageBoxes report{platform::IDOK};
+    DMQCActionEditExpert edit("", location, *GetImages("B1")[0], level::Patient);
+    Run(edit, {Enter(newPatientName, "Berg^Bob", nextButton), correctElsewhere});
+    EXPECT_THAT(report.Texts(), ElementsAre(HasSubstr("select them there and begin again")));
+}
+
 TEST_F(DMQualityControlWizardTest, AChangeGoesOnWhenTheArchiveHasNoTimeForQuestions) {
     archive.Order("fault progress wrong-message times 2");
     DMQCActionEditExpert edit("", location, *GetImages("B1")[0], level::Study);
@@ -629,7 +655,8 @@ TEST_F(DMQualityControlWizardTest, WhoDoesNotWaitHearsThatTheArchiveMayHaveDoneI
             Click(platform::IDCANCEL)(dynamic_cast<Dialog&>(*QApplication::activeModalWidget()));
     });
     user.start(20);
-    Run(edit, {Enter(newStudyDescription, "Thorax", nextButton), Click(writeButton), WaitForEnd});
+    Run(edit,
+        {Enter(newStudyDescription, "Thorax", nextButton), Click(writeButton), WaitForEnd, Click(platform::IDCANCEL)});
     EXPECT_THAT(report.Texts(), ElementsAre(AllOf(HasSubstr("You have not waited"), HasSubstr("It may have done"),
                                                   HasSubstr("confirmed 0 of 1"))));
 }
