@@ -158,6 +158,9 @@ void DMStructuredReportView::Print(QPrinter& printer) const {
     QTextCursor all(paper.get());
     all.select(QTextCursor::Document);
     all.mergeCharFormat(ink);
+    all.movePosition(QTextCursor::End);
+    while (!all.atStart() && paper->characterAt(all.position() - 1).isSpace()) // else they may take a page of their own
+        all.deletePreviousChar();
     QTextFrameFormat frame = paper->rootFrame()->frameFormat();
     frame.clearBackground();
     paper->rootFrame()->setFrameFormat(frame);

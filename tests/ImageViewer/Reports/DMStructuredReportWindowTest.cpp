@@ -7,9 +7,11 @@
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Reporting/DMSRDataset.h"
+#include "Support/Sandbox.h"
 #include "Support/ScriptedMessageBoxes.h"
 
 #include <QAction>
+#include <QFile>
 #include <QLabel>
 #include <QPrinter>
 #include <QTextBrowser>
@@ -97,6 +99,27 @@ TEST(DMStructuredReportWindow, AReportThatCannotBePrintedIsTold) {
     QPrinter printer;
     printer.setOutputFileName("/no such folder/report.pdf");
     EXPECT_THROW(window.findChild<DMStructuredReportView*>()->Print(printer), DMException);
+}
+
+TEST(DMStructuredReportWindow, BlankLinesAtTheEndOfAReportTakeNoPage) {
+    const auto countPages = [](const std::string& text) {
+        ViewingStation station;
+        station.AddImages(MakeReport(text, "20240102", "091500"));
+        station.Hang();
+        station.ReceiveAll();
+        DMStructuredReportWindow window(station.document);
+        window.InitialUpdate(true);
+        QPrinter printer;
+        printer.setOutputFileName((test::SandboxFolder() / "report.pdf").c_str());
+        window.findChild<DMStructuredReportView*>()->Print(printer);
+        QFile pdf(printer.outputFileName());
+        EXPECT_TRUE(pdf.open(QIODevice::ReadOnly));
+        return pdf.readAll().count("/Type /Page\n");
+    };
+    std::string text = "Findings";
+    while (countPages(text + "\nNormal") == 1)
+        text += "\nNormal";
+    EXPECT_EQ(countPages(text + "\n\n\n"), 1);
 }
 
 TEST(DMStructuredReportWindow, PrintsNoReportThatHasGoneToAnotherPatient) {
