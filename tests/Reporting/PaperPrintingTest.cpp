@@ -26,7 +26,8 @@ QByteArray Attribute(char type, const QByteArray& name, const QByteArray& value)
     return type + withSize(name) + withSize(value);
 }
 
-// The print server of a hospital with one printer, named Ward. It takes one job and refuses those that follow.
+// The print server of a hospital with one printer, named Ward. It takes one job, refuses the next and breaks down at
+// the third.
 class PrintServer {
 public:
     PrintServer() {
@@ -55,6 +56,8 @@ private:
                 continue;
             const bool isInChunks = received.left(body).toLower().contains("chunked");
             client.write(Answer(received.mid(isInChunks ? received.indexOf("\r\n", body) + 2 : body)));
+            if (jobs > 2)
+                return client.abort();
             client.flush();
             received.clear();
         }
@@ -107,6 +110,8 @@ TEST(PaperPrinting, TellsWhyAPrinterTakesNoMorePages) {
     EXPECT_NO_THROW(PrintInBackground(false));
     EXPECT_THAT([] { PrintInBackground(false); },
                 testing::ThrowsMessage<DMException>(testing::HasSubstr("Ward: Quota limit reached.")));
+    EXPECT_THAT([] { PrintInBackground(false); },
+                testing::ThrowsMessage<DMException>(testing::HasSubstr("Ward: The print server has not answered.")));
 }
 
 TEST(PaperPrinting, NothingComesOutOfThePrinterWhenTheUserHasCancelled) {

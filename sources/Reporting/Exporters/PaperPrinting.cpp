@@ -7,6 +7,8 @@
 #include <QPrintDialog>
 #include <QPrinter>
 
+#include <cstring>
+
 namespace {
 
 bool IsWholePdf(QFile& file) {
@@ -26,9 +28,12 @@ void CheckQueue(const QPrinter& printer) {
     const auto getStatus = Find<int()>("cupsLastError");
     const auto getReason = Find<const char*()>("cupsLastErrorString");
     constexpr int lastSuccess = 0xFF;
-    if (getStatus && getReason && (getStatus() < 0 || getStatus() > lastSuccess))
-        throw MakeExportException(DMExportErrorCode::NotQueued,
-                                  printer.printerName().toStdString() + ": " + getReason());
+    if (!getStatus || !getReason || (getStatus() >= 0 && getStatus() <= lastSuccess))
+        return;
+    std::string reason = getReason();
+    if (reason == std::strerror(0)) // the system had no error: the server has hung up
+        reason = "The print server has not answered.";
+    throw MakeExportException(DMExportErrorCode::NotQueued, printer.printerName().toStdString() + ": " + reason);
 }
 
 } // namespace
