@@ -143,6 +143,15 @@ void WaitWithDialog(const UserWait& wait) {
         next.Post();
 }
 
+// Some work cannot end at once, such as a page that a slow printer takes: the windows go on painting.
+void WaitForStop(const UserWait& wait) {
+    const PostedWorkPause pause;
+    const WaitCursor cursor;
+    QEventLoop loop;
+    Run(loop, QEventLoop::ExcludeUserInputEvents, wait, [] {});
+    WaitUntil(wait.isOver); // when the program ends, no loop runs any more
+}
+
 void WaitInOpenDialog(const UserWait& wait) {
     QEventLoop loop;
     Run(loop, QEventLoop::AllEvents, wait, [&] {
@@ -192,9 +201,10 @@ void RunInBackground(const std::function<std::string()>& getText,
     std::stop_source stop;
     auto end = std::async(std::launch::async, std::cref(work), stop.get_token());
     const auto isOver = [&] { return end.wait_for(0s) == std::future_status::ready; };
-    if (!LetUserWait({.isOver = isOver, .getText = getText})) {
+    const UserWait wait{.isOver = isOver, .getText = getText};
+    if (!LetUserWait(wait)) {
         stop.request_stop();
-        WaitUntil(isOver);
+        WaitForStop(wait);
     }
     end.get();
 }

@@ -88,6 +88,19 @@ TEST(UserWait, TheUserSeesWhatForAndMayGiveItUp) {
     EXPECT_EQ(text, "Storing the report...");
 }
 
+TEST(UserWait, WindowsGoOnPaintingWhenWorkThatWasGivenUpCannotEndAtOnce) {
+    const AtDialog user([](QDialog& dialog) { dialog.reject(); });
+    std::atomic<bool> isPainted = false;
+    RunInBackground("Page 1 of 1", [&](const std::stop_token& stop) {
+        WaitUntil([&] { return stop.stop_requested(); });
+        QMetaObject::invokeMethod(
+            qApp, [&] { isPainted = true; }, Qt::QueuedConnection);
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+        WaitUntil([&] { return isPainted || std::chrono::steady_clock::now() > end; });
+    });
+    EXPECT_TRUE(isPainted);
+}
+
 TEST(UserWait, ACommandWhoseKeyIsPressedMeanwhileFollowsOnceUnlessTheUserIsAskedOrGivesUp) {
     Commands commands;
     SetApplicationTarget(&commands);
