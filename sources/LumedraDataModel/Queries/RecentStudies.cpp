@@ -3,6 +3,7 @@
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
+#include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraInfrastructure/Values/Numbers.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
 
@@ -82,10 +83,14 @@ void RecentStudies::Resolve(DMCriteriumCollection& criteria, std::uint32_t dateT
     for (std::size_t i = 0; i < date.GetValueCount(); ++i) {
         const auto index = GetIndex(date.GetValueRecencyCode(i), studies.size());
         const bool isThere = index < studies.size();
-        if (isThere)
-            time.mOperator = date.mOperator;
-        time.AddValue(isThere ? studies[index].GetTime() : invalidCriteriumValue);
-        date.SetValue(i, isThere ? studies[index].GetDate() : invalidCriteriumValue);
+        date.SetValue(i, isThere ? studies[index].front().GetDate() : invalidCriteriumValue);
+        if (!isThere) {
+            time.AddValue(invalidCriteriumValue);
+            continue;
+        }
+        time.mOperator = date.mOperator;
+        for (const auto& dateTime : studies[index])
+            time.AddValue(dateTime.GetTime());
     }
     criteria.RemoveCriterium(timeTag);
     criteria.AddCriterium(std::move(time));
@@ -105,6 +110,13 @@ const RecentStudies::DateTimes& RecentStudies::GetDateTimes(std::uint32_t dateTa
                 break;
         }
     }
-    entry->second.assign(sorted.begin(), sorted.end());
-    return entry->second;
+    const bool areDaysCompared = std::ranges::all_of(series, [](const auto* each) { return IsMammogram(*each); }) &&
+                                 !sorted.empty() && sorted.begin()->GetDate() != sorted.rbegin()->GetDate();
+    auto& studies = entry->second;
+    for (const auto& dateTime : sorted) {
+        if (!areDaysCompared || studies.empty() || studies.back().front().GetDate() != dateTime.GetDate())
+            studies.emplace_back();
+        studies.back().push_back(dateTime);
+    }
+    return studies;
 }

@@ -14,8 +14,9 @@ class DMHangingProtocol;
 void SortNewestFirst(std::vector<DMDicomTreeElement*>& elements);
 
 // The studies of some series, by their age: criteria with "MostRecent" and the like mean one of them. Only those count
-// for which the hanging protocol is meant, or all when it is meant for none. For one look at the work list, which must
-// not change meanwhile.
+// for which the hanging protocol is meant, or all when it is meant for none. Mammograms of one day count as one study
+// beside those of another day: whoever is called back after a screening has a study of its own for that. For one look
+// at the work list, which must not change meanwhile.
 class RecentStudies {
 public:
     RecentStudies(std::vector<DMDicomTreeElement*> series, const DMHangingProtocol& protocol);
@@ -24,7 +25,7 @@ public:
     DMCriteriumCollection Resolve(DMCriteriumCollection criteria);
 
 private:
-    using DateTimes = std::vector<DMDicomDateTime>; // the oldest first
+    using DateTimes = std::vector<std::vector<DMDicomDateTime>>; // of each study, the oldest first
 
     void Resolve(DMCriteriumCollection& criteria, std::uint32_t dateTag, std::uint32_t timeTag);
     const DateTimes& GetDateTimes(std::uint32_t dateTag, std::uint32_t timeTag);

@@ -606,6 +606,21 @@ TEST(ScannerHeaders, NeverLeadAnImageToThePlaceOfAnother) {
     }
 }
 
+TEST(ScannerHeaders, CompareMammogramsOfOneDayWithThoseOfAnEarlierOne) {
+    const Study screening{now, mammography, fourViews}, earlier{before, mammography, fourViews},
+        recall{now,
+               mammography + Headers{"StudyTime=140000", "StudyInstanceUID=1.2"},
+               {{5, "new LCC", 1, View("L", "CC")}, {6, "LML", 1, View("L", "ML")}}};
+    const ReplacedMonitors monitors{{1600, 1200}};
+    const std::pair<std::vector<Study>, const char*> cases[] = {
+        {{recall, screening, earlier}, "MAMMO OLD-NEW LEFT CC (MG) (S): old LCC | new LCC"},
+        {{recall, screening, earlier}, "MAMMO OLD-NEW RIGHT CC (MG) (S): old RCC | RCC"},
+        {{recall, screening}, "MAMMO OLD-NEW LEFT CC (MG) (S): LCC | new LCC"},
+    };
+    for (const auto& [studies, shown] : cases)
+        EXPECT_EQ(Open(studies, 1, std::string(shown, std::string_view(shown).find(':')).c_str()), shown);
+}
+
 TEST(ScannerHeaders, LeadTheLatestOfRepeatedRadiographsToThePlaceOfNewAndOldOnes) {
     const auto takenAt = [](const char* time) {
         return Headers{"ViewPosition=AP", "AcquisitionDate=20260311", std::string("AcquisitionTime=") + time};
