@@ -45,6 +45,7 @@ void SortNewestFirst(std::vector<DMDicomTreeElement*>& elements) {
         DMDicomDateTime time;
         std::size_t study; // two may have one time
         int series;
+        DMDicomDateTime seriesTime; // not every device numbers them
         DMDicomTreeElement* element;
     };
     std::map<const DMDicomTreeElement*, std::size_t> studies;
@@ -52,12 +53,16 @@ void SortNewestFirst(std::vector<DMDicomTreeElement*>& elements) {
     for (auto* const element : elements) {
         const auto* const own = element->GetLevel() == level::Study ? element : element->GetAncestor(level::Study);
         const auto study = studies.try_emplace(own, studies.size()).first->second;
-        const auto series = element->GetAttributeValue(tag::SeriesNumber, Relatives::Ancestors).value_or("");
-        places.push_back(
-            {GetDateTime(*element, tag::StudyDate, tag::StudyTime), study, LeadingInteger(series), element});
+        const auto getValue = [&](std::uint32_t tag) {
+            return element->GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
+        };
+        places.push_back({GetDateTime(*element, tag::StudyDate, tag::StudyTime), study,
+                          LeadingInteger(getValue(tag::SeriesNumber)),
+                          DMDicomDateTime(getValue(tag::SeriesDate), getValue(tag::SeriesTime)), element});
     }
     std::ranges::stable_sort(places, [](const Place& a, const Place& b) {
-        return b.time < a.time || (!(a.time < b.time) && std::tie(a.study, a.series) < std::tie(b.study, b.series));
+        return b.time < a.time || (!(a.time < b.time) && std::tie(a.study, a.series, a.seriesTime) <
+                                                             std::tie(b.study, b.series, b.seriesTime));
     });
     std::ranges::transform(places, elements.begin(), &Place::element);
 }

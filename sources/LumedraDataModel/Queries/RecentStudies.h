@@ -9,8 +9,8 @@
 class DMDicomTreeElement;
 class DMHangingProtocol;
 
-// Studies, series and images by the date and time of their study, then by the number of their series. Equal ones keep
-// their order; without a date they come last.
+// Studies, series and images by the date and time of their study, then by the number and the time of their series.
+// Equal ones keep their order; without a date they come last.
 void SortNewestFirst(std::vector<DMDicomTreeElement*>& elements);
 
 // The studies of some series, by their age: criteria with "MostRecent" and the like mean one of them. Only those count

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Values/DMDicomDateTime.h"
 #include "LumedraInfrastructure/Values/Numbers.h"
 #include "StudyDataModel/Images/DMFrameList.h"
 #include "StudyDataModel/Images/Slice.h"
@@ -11,13 +12,16 @@
 
 namespace {
 
-// Tells images of the same value apart: the pass in which they were taken, the place of the slice along its normal, and
-// at last the image's identity, so that there is an order in any case.
-std::tuple<int, double, std::string> ReadPlace(const DMImage& image) {
-    const auto getValue = [&](std::uint32_t tag) { return image.GetAttributeValue(tag).value_or(""); };
+// Tells images of the same value apart: the pass in which they were taken, the place of the slice along its normal, the
+// time, and at last the image's identity, so that there is an order in any case.
+std::tuple<int, double, DMDicomDateTime, std::string> ReadPlace(const DMImage& image) {
+    const auto getValue = [&](std::uint32_t tag) {
+        return image.GetAttributeValue(tag, Relatives::None, ValueForm::Stored).value_or("");
+    };
     const Slice& slice = image.GetSlice(1);
     const double distance = slice.position.value_or(DMVector3d()).Dot(slice.normal);
     return {LeadingInteger(getValue(tag::AcquisitionNumber)), std::isfinite(distance) ? distance : 0,
+            DMDicomDateTime(getValue(tag::AcquisitionDate), getValue(tag::AcquisitionTime)),
             getValue(tag::SOPInstanceUID)};
 }
 

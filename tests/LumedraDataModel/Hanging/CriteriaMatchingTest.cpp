@@ -133,6 +133,17 @@ TEST(RecentStudies, StandForWordsInCriteria) {
               "2019-05-05");
 }
 
+// Some devices call each of them 1.
+TEST(SortNewestFirst, PutsSeriesWithTheSameNumberInTheOrderInWhichTheyWereTaken) {
+    DMWorkList workList;
+    auto& study = Add(Add(workList), {{tag::StudyDate, "20240101"}});
+    auto& second = Add(study, {{tag::SeriesNumber, "1"}, {tag::SeriesTime, "101630"}});
+    auto& first = Add(study, {{tag::SeriesNumber, "1"}, {tag::SeriesTime, "101500"}});
+    std::vector<DMDicomTreeElement*> series{&second, &first};
+    SortNewestFirst(series);
+    EXPECT_THAT(series, ElementsAre(&first, &second));
+}
+
 // An archive that does not tell the time of a study leaves that to the images, in whatever order they come.
 TEST(RecentStudies, LearnFromTheImages) {
     DMWorkList workList;
