@@ -10,16 +10,20 @@
 
 namespace {
 
-void SelectMostRecentStudy(DMDicomTreeElement& patient) {
-    std::vector<DMDicomTreeElement*> studies;
+// With those of the same day. In a list of certain studies one of them is to be read, and not what was made since.
+void SelectMostRecentStudy(const DMDicomTreeElement& patient) {
+    const auto* const workList = dynamic_cast<const DMWorkList*>(patient.GetParent());
+    std::vector<DMDicomTreeElement*> studies, searchedFor;
     for (const auto& study : patient.GetChildren()) {
-        study->SetSelected(false, false, true);
         studies.push_back(study.get());
+        if (workList && workList->IsSearchedFor(*study))
+            searchedFor.push_back(study.get());
     }
-    if (studies.size() > 1) // a single one needs no date
-        studies = DMDicomTreeElement::GetElementsWithHighestValue(tag::StudyDate, studies);
-    for (auto* study : studies)
-        study->SetSelected(true, false, true);
+    const auto newest =
+        DMDicomTreeElement::GetElementsWithHighestValue(tag::StudyDate, searchedFor.empty() ? studies : searchedFor);
+    const auto getDate = [](const auto* study) { return study->GetAttributeValue(tag::StudyDate).value_or(""); };
+    for (auto* const study : studies)
+        study->SetSelected(getDate(study) == getDate(newest.front()), false, true);
 }
 
 void SelectRelevantStudies(const DMDicomTreeElement& patient) {

@@ -10,8 +10,8 @@ class DMWorkList;
 
 // What a selection filter selects.
 enum class SelectionType : int {
-    Element = 0, // with everything below it
-    MostRecentStudy = 1,
+    Element = 0,         // with everything below it
+    MostRecentStudy = 1, // of those that the work list was searched for
     MostRecentStudyWithPriors = 2,
     MatchingStudies = 3, // any of the keys suffices
     MatchingStudiesWithPriors = 4,

@@ -280,7 +280,13 @@ DMDicomTreeElement* DMWorkList::FindSelectedPerson() const {
 
 void DMWorkList::ClearQueriedStudyUids() {
     queriedStudyUids.clear();
+    searchedForStudies = false;
     searchGaps = {};
+}
+
+bool DMWorkList::IsSearchedFor(const DMDicomTreeElement& study) const {
+    return searchedForStudies &&
+           std::ranges::find(queriedStudyUids, ValueOf(study, tag::StudyInstanceUID)) != queriedStudyUids.end();
 }
 
 Elements DMWorkList::GetQueriedStudies() const {

@@ -81,6 +81,10 @@ public:
     std::vector<DMDicomTreeElement*> GetQueriedStudies() const;
     bool IsFromOrder() const { return GetQueriedStudies().empty(); } // of an information system, which chooses images
 
+    // The last query was for certain studies, by their date or modality, say, and not for all that its patients have.
+    void SetSearchedForStudies(bool searched) { searchedForStudies = searched; }
+    bool IsSearchedFor(const DMDicomTreeElement& study) const; // by such a query, which has found it
+
     void SetSearchGaps(SearchGaps newGaps) { searchGaps = std::move(newGaps); }
     const SearchGaps& GetSearchGaps() const { return searchGaps; }
 
@@ -90,6 +94,7 @@ private:
 
     RemovalHandler removalHandler;
     std::vector<std::string> queriedStudyUids;
+    bool searchedForStudies = false;
     SearchGaps searchGaps;
     std::uint32_t patientSortTag = tag::PatientName;
     bool patientSortAscending = true;

@@ -312,6 +312,7 @@ void DMQueryWorkflow::QueryWorkList(const ElementPointer& pointer, const QueryCr
     gaps.foldersLeftOut = facade.GetFoldersLeftOut();
     UseElement(pointer, [&](DMDicomTreeElement& element) {
         AddStudies(ToWorkList(element), std::move(found));
+        ToWorkList(element).SetSearchedForStudies(search.IsForCertainStudies());
         ToWorkList(element).SetSearchGaps(std::move(gaps));
     });
 }

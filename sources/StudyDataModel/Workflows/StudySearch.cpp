@@ -21,6 +21,10 @@ std::uint32_t ToSeriesTag(std::uint32_t tag) {
     return tag == tag::ModalitiesInStudy ? tag::Modality : isOfSeries ? tag : 0;
 }
 
+bool IsAboutStudy(const DMDicomAttribute& key) {
+    return IsCondition(key) && DMPACSMetaModel::GetInstance().FindLevelOfTag(key.GetTag()) != level::Patient;
+}
+
 // By these some archives find nothing where others search by them.
 bool IsDoubtful(const DMDicomAttribute& condition) {
     const bool isPrivate = (condition.GetTag() >> 16) % 2 == 1;
@@ -83,6 +87,7 @@ DMDicomCommand::Datasets StudySearch::Find(QueryCriteria question) {
             isUnreadWanted = mark == "N";
             key.SetValue(isUnreadWanted ? "" : mark); // most of them were never marked at all
         }
+    isForCertainStudies = isUnreadWanted || std::ranges::any_of(question, IsAboutStudy);
     auto studies = AskForStudies(question);
     gaps.isCutOff = studies.size() == SearchGaps::mostStudies; // an archive that knows no such limit sends more
     if (studies.empty())

@@ -20,6 +20,7 @@ public:
 
     Datasets Find(QueryCriteria question);
     const SearchGaps& GetGaps() const { return gaps; }
+    bool IsForCertainStudies() const { return isForCertainStudies; } // else for all that its patients have
 
 private:
     Datasets AskUpToLimit(const QueryCriteria& question);
@@ -33,5 +34,6 @@ private:
 
     const Ask ask;
     SearchGaps gaps;
+    bool isForCertainStudies = false;
     std::map<std::string, Datasets> seriesOfStudies; // by their UIDs, as far as they had to be looked into
 };

@@ -108,6 +108,45 @@ TEST_F(DMQueryWorkflowTest, ListsWhatAnArchiveTellsThatLimitsItsAnswersAndSaysSo
     EXPECT_THAT(Query(study)->errors, ElementsAre(testing::HasSubstr("has told only a part")));
 }
 
+// Whatever else has been made by now is listed beside it.
+TEST_F(DMQueryWorkflowTest, AListOfCertainStudiesSelectsTheNewestOfThem) {
+    struct List {
+        DMDicomAttribute key;
+        std::vector<std::string> selected; // modalities
+        DMWorkList found = DMWorkList();
+    } lists[] = {
+        {DMDicomAttribute(tag::PatientName, "First"), {"DX"}},
+        {DMDicomAttribute(tag::StudyDate, "18000101-21000101"), {"DX"}}, // any
+        {DMDicomAttribute(tag::StudyDate, "20220101-20231231"), {"MR"}},
+        {DMDicomAttribute(tag::ModalitiesInStudy, "MR, CR"), {"MR"}},
+        {DMDicomAttribute(tag::Diagnosed, "N"), {"CT"}},
+    };
+    const auto getProfile = [this](const List& list) {
+        return Profile(Location(), SelectionType::MostRecentStudy, {list.key});
+    };
+    for (auto& list : lists)
+        Query(list.found, getProfile(list));
+    const auto newest =
+        samples::Save({samples::DxThorax({.patient = {.id = "ANNA-1", .name = "First^Anna", .birthDate = "19610417"},
+                                          .number = 5,
+                                          .date = "20240601",
+                                          .matrix = 16})},
+                      test::SandboxFolder() / "newest");
+    test::ServerProcess sender(
+        {"storescu", "+sd", "+r", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), newest});
+    ASSERT_EQ(sender.WaitForEnd(), 0);
+    for (auto& list : lists) {
+        list.found.SetSelected(false, true, true);
+        auto& anna = *list.found.FindElements(level::Patient, tag::PatientID, "ANNA-1", false).at(0);
+        Query(anna, getProfile(list));
+        EXPECT_THAT(anna.GetChildren(), SizeIs(3));
+        std::vector<std::string> selected;
+        for (const auto* const study : list.found.GetSelectedStudies())
+            selected.push_back(study->GetAttributeValue(tag::ModalitiesInStudy).value_or(""));
+        EXPECT_EQ(selected, list.selected) << list.key.GetValue();
+    }
+}
+
 TEST_F(DMQueryWorkflowTest, PatientsWithoutAnIdKeepTheirOwnStudies) {
     Query(workList);
     for (const std::string name : {"Berta", "Carla"}) {
