@@ -14,6 +14,7 @@
 #include "Support/Desktop.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
+#include "Support/Waiting.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -315,4 +316,20 @@ TEST_F(HangingProtocolDialogsTest, ProtocolsAreMadeCopiedMovedAndDeleted) {
     EXPECT_THAT(names(dialog.GetHangingProtocolManager()),
                 ElementsAre(before[1], before[0], "UnNamedHangingProtocol", "Copy of " + before[1]));
     EXPECT_EQ(names(protocols), before);
+}
+
+TEST_F(HangingProtocolDialogsTest, AProtocolMovesOnWhileTheButtonIsHeld) {
+    const std::string last = document.GetHangingProtocolManager().GetHangingProtocol(4)->GetName();
+    DMHPManagerEditDialog dialog(document, nullptr);
+    const test::ScriptedDialogs user({[&](Dialog& shown) {
+        auto& list = *shown.Control<QListWidget>(5698);
+        list.setCurrentRow(4);
+        QWidget* const up = shown.Control(5733);
+        QTest::mousePress(up, Qt::LeftButton);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return list.currentRow() == 0; }));
+        QTest::mouseRelease(up, Qt::LeftButton);
+        Click(shown, platform::IDOK);
+    }});
+    EXPECT_EQ(dialog.DoModal(), platform::IDOK);
+    EXPECT_EQ(dialog.GetHangingProtocolManager().GetHangingProtocol(0)->GetName(), last);
 }

@@ -12,6 +12,7 @@
 
 #include <QListWidget>
 #include <QPushButton>
+#include <QSignalBlocker>
 
 namespace {
 
@@ -58,6 +59,7 @@ DMHPManagerEditDialog::DMHPManagerEditDialog(DMLumedraDoc& document, QWidget* pa
 }
 
 void DMHPManagerEditDialog::FillList(std::size_t selected) {
+    const QSignalBlocker blocker(list); // which would disable a button that is held, and so end its repetition
     list->clear();
     for (const std::string& name : GetNames(protocols))
         list->addItem(QString::fromStdString(name));
