@@ -202,6 +202,8 @@ void DMWorkList::SetSelectedPatientId(const DMDicomTreeElement& patient) {
     for (const auto& study : patient.GetChildren())
         (study->IsSelected() ? remembered.studies : remembered.otherStudies)
             .insert(StoredValueOf(*study, tag::StudyInstanceUID));
+    remembered.wasSearchedFor =
+        std::ranges::any_of(patient.GetSelectedChildren(), [this](const auto* study) { return IsSearchedFor(*study); });
 }
 
 bool DMWorkList::SelectStudiesAgain(const DMDicomTreeElement& patient) const {
@@ -213,6 +215,11 @@ bool DMWorkList::SelectStudiesAgain(const DMDicomTreeElement& patient) const {
         else if (!remembered.otherStudies.contains(uid))
             return false;
     }
+    const bool haveLeftList =
+        remembered.wasSearchedFor && searchedForStudies &&
+        std::ranges::none_of(studies, [this](const auto* study) { return IsSearchedFor(*study); });
+    if (haveLeftList)
+        return false;
     for (auto* const study : studies)
         study->SetSelected(true, true, true);
     return !studies.empty();

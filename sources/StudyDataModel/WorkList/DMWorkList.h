@@ -69,8 +69,10 @@ public:
         std::set<std::string> studies;          // that were selected
         std::set<std::string> otherStudies;
         std::set<std::string> studiesBefore; // of those who stood before him in the list
+        bool wasSearchedFor = false;         // by any of the selected studies
     };
-    // The studies that were selected before. Not (false) when a new one has come, for which the user may be waiting.
+    // The studies that were selected before. Not (false) when a new one has come, for which the user may be waiting,
+    // nor when they have left a list of unread ones, say, which has another one of the patient.
     bool SelectStudiesAgain(const DMDicomTreeElement& patient) const;
     RememberedPatient RememberPatient();
     void ReturnToPatient(RememberedPatient patient); // nobody is selected until the next query

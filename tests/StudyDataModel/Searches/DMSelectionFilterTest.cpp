@@ -95,6 +95,30 @@ TEST_F(SelectionFilterTest, AMovedStudyIsSelectedWithItsNewPatientAndNobodyElseI
     }
 }
 
+TEST_F(SelectionFilterTest, ARefreshSelectsTheSameStudyUntilItHasLeftTheListOfUnreadOnes) {
+    late.SetAttributeValue(tag::StudyInstanceUID, "1");
+    alsoLate.SetAttributeValue(tag::StudyInstanceUID, "2");
+    early.SetAttributeValue(tag::StudyInstanceUID, "3");
+    const auto refresh = [&](const std::vector<std::string>& unread) {
+        workList.SetSelectedPatientId(ann);
+        workList.SetSelected(false, true, true);
+        workList.ClearQueriedStudyUids();
+        workList.SetSearchedForStudies(true);
+        for (const auto& uid : unread)
+            workList.AddQueriedStudyUid(uid);
+        DMSelectionFilter selection(SelectionType::MostRecentStudy);
+        selection.KeepSelection();
+        selection.ApplySelection(ann, true);
+        return workList.GetSelectedStudies();
+    };
+    EXPECT_EQ(refresh({"1", "3"}), (Elements{&late, &alsoLate}));
+    EXPECT_EQ(refresh({"1", "3"}), (Elements{&late, &alsoLate}));
+    EXPECT_EQ(refresh({"3"}), Elements{&early});
+    Select(late, SelectionType::Element); // to compare it
+    early.SetSelected(false, true, true);
+    EXPECT_EQ(refresh({"3"}), Elements{&late});
+}
+
 TEST_F(SelectionFilterTest, LowerElementsAreSelectedWhole) {
     for (const auto type : {SelectionType::Element, SelectionType::MostRecentStudy, SelectionType::MatchingStudies,
                             SelectionType::Patient}) {
