@@ -827,14 +827,52 @@ TEST_F(ReadingJourney, WhoeverGetsAnotherNameWhileHeWaitsInTheListIsFoundAfterAR
         const auto ofBo = CreateTreeElement(std::make_unique<DMDataset>(images[1].front()()));
         Correct(DMQCActionEditExpert("", master, *ofBo, level::Patient), "B2", "Jonsen^Bo");
 
-        const test::ScriptedMessageBoxes told{platform::IDOK};
+        const test::ScriptedMessageBoxes told{platform::IDOK, platform::IDOK};
         Execute(command::NextPatient);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return told.Texts().size() == 1; }));
+        ClickRow(GetList(workList), "Jensen, Bo");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return told.Texts().size() == 2; }));
         ClickProfile(workList, all);
         waitFor("Jonsen, Bo");
         Execute(command::NextPatient);
         WaitForImages();
         EXPECT_EQ(GetValue(0, tag::PatientID), "B2");
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, BehindAPatientWhomSomebodyHasDeletedTheNextOneComes) {
+    std::vector<samples::Images> images;
+    for (const auto& patient : {anna, bo, {.id = "C1", .name = "Madsen^Cid"}})
+        images.push_back(samples::CrThorax({.patient = patient, .matrix = 64}));
+    test::PracticeArchive archive({.objects = {samples::Save(images, test::SandboxFolder() / "deleted")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        constexpr int all = 1;
+        ClickProfile(workList, all);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] {
+            return program.GetDocument().GetQueries().IsIdle() && workList.windowTitle().contains("Hansen, Anna");
+        }));
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
+        LogIn(archive, master, "Expert=Y");
+        const auto ofBo = CreateTreeElement(std::make_unique<DMDataset>(images[1].front()()));
+        DMQCActionDelete deletion("", master, *ofBo, level::Patient);
+        deletion.PrepareImageList();
+        while (deletion.GetTransactionCount() > 0)
+            deletion.Execute();
+
+        const test::ScriptedMessageBoxes told{platform::IDOK};
+        Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return told.Texts().size() == 1; }));
+        EXPECT_THAT(told.Texts(), ElementsAre(StartsWith("Jensen, Bo (B1)\n")));
+        Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return workList.windowTitle().contains("Madsen, Cid"); }));
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientID), "C1");
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

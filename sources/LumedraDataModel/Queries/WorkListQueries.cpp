@@ -1,5 +1,6 @@
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 
+#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomXml.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/ImageHanging.h"
@@ -52,13 +53,22 @@ std::string GetUid(const DMDicomTreeElement& study) {
     return study.GetAttributeValue(tag::StudyInstanceUID).value_or("");
 }
 
+std::string DescribePatient(const DMDicomTreeElement& element) {
+    const auto getValue = [&](auto tag) { return element.GetAttributeValue(tag, Relatives::Ancestors).value_or(""); };
+    return FormatPatient(getValue(tag::PatientName), getValue(tag::PatientID));
+}
+
 bool IsMarked(const DMDicomTreeElement* study) {
     return study->GetAttributeValue(tag::Diagnosed) == "Y";
 }
 
+DMDicomTreeElement* GetPatient(DMDicomTreeElement& element) {
+    return element.GetLevel() == level::Patient ? &element : element.GetAncestor(level::Patient);
+}
+
 // One whose study the archive still owed is selected without it, and his name would stand above the other's images.
-void DeselectOtherPatients(const DMWorkList& workList, const DMDicomTreeElement& element) {
-    const auto* const patient = element.GetLevel() == level::Patient ? &element : element.GetAncestor(level::Patient);
+void DeselectOtherPatients(const DMWorkList& workList, DMDicomTreeElement& element) {
+    const auto* const patient = GetPatient(element);
     for (auto* const other : workList.GetPatients())
         if (other != patient && other->IsSelected())
             other->SetSelected(false, true, true);
@@ -180,7 +190,7 @@ void WorkListQueries::SelectProfile(DMPACSProfile& profile) {
 }
 
 void WorkListQueries::QueryElement(DMDicomTreeElement& element) {
-    if (element.GetLevel() == level::Patient) {
+    if (element.GetLevel() == level::Patient && !element.GetChildren().empty()) { // else he is known to have gone
         studiesAskedFor.clear();
         for (const auto& study : element.GetChildren())
             studiesAskedFor.insert(GetUid(*study));
@@ -380,8 +390,8 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
         if (elementLevel == level::WorkList)
             TellNothingFound(*settings.profileManager.GetSelectedProfile()->GetArchiveLocation());
         else {
-            NoteOpened(); // there is nothing to come back to
-            platform::ShowMessageBox(platform::LoadString(hasGoneMeanwhile));
+            openedPatient = GetPatient(element); // there is nothing to come back to
+            platform::ShowMessageBox(platform::FormatString(hasGoneMeanwhile, {DescribePatient(element)}));
         }
         ShowImagesAfterQuery();
     } else if (elementLevel == level::WorkList && !isNumberNew && IsPatientUncertain())
