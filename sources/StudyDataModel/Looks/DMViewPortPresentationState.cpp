@@ -151,9 +151,15 @@ void DMViewPortPresentationState::MoveToEdge() {
     }
 }
 
+// An image at its edge stays there: a small breast covers less than half of its image.
 void DMViewPortPresentationState::SetZoom(float zoom) {
     const SizeF view = ToSizeF(mViewPortSize);
+    const bool wasAligned = IsAligned();
     ZoomTo(zoom, {view.width / 2, view.height / 2});
+    if (wasAligned) {
+        MoveToEdge();
+        SetAligned(true);
+    }
 }
 
 void DMViewPortPresentationState::ZoomAbout(float factor, PointF point) {

@@ -106,6 +106,18 @@ TEST(DMPresentationStateManager, ZoomsAndPansAboutWhatIsSeen) {
     EXPECT_EQ(GetShownRect(manager), (RECT{0, 15, 50, 65})) << "fitted ones are fitted again";
 }
 
+TEST(DMPresentationStateManager, AnImageAtItsEdgeStaysThereWhenItIsZoomed) {
+    const auto frame = MakeFrame({100, 100});
+    DMViewPortPresentationState right;
+    right.SetImageAlignment(ImageAlignment::Right);
+    auto manager = Show(frame, {100, 50}, right);
+    manager.SetZoom(2);
+    EXPECT_EQ(GetShownRect(manager), (RECT{-100, -75, 100, 125}));
+    manager.PanBy(20, 20);
+    manager.SetZoom(1);
+    EXPECT_EQ(GetShownRect(manager), (RECT{-15, -15, 85, 85})) << "about the middle after it was moved away";
+}
+
 TEST(DMPresentationStateManager, TurnsAndMirrorsWhatIsSeen) {
     const auto frame = MakeFrame({100, 60});
     DMViewPortPresentationState left;
