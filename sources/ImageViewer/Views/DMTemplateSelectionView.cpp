@@ -1,6 +1,7 @@
 #include "ImageViewer/Views/DMTemplateSelectionView.h"
 
 #include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Texts/StringTable.h"
@@ -50,6 +51,11 @@ OrthoImageOrientation GetOrientation(const DMFrameView& view) {
         return OrthoImageOrientation::None;
     return directions[side] == 'L' || directions[side] == 'R' ? OrthoImageOrientation::AP
                                                               : OrthoImageOrientation::Lateral;
+}
+
+// Unless the image tells that it is the other side
+bool MayShow(OrthoSide side, const DMFrameView& view) {
+    return GetSide(*view.GetCurrentImage()) != (side == OrthoSide::Left ? "R" : "L");
 }
 
 // The numbers of its buttons are those of the choices; 0: none is on.
@@ -206,24 +212,28 @@ void DMTemplateSelectionView::PlaceTemplate(std::size_t component, int row) {
     if (row < 0)
         return;
     const DMOrthoTemplateData& data = *templates[component].at(static_cast<std::size_t>(row));
-    if (DMFrameView* const view = FindViewFor(data.GetId().imageOrientation))
+    if (DMFrameView* const view = FindViewFor(data.GetId()))
         view->PlaceProsthesisTemplate(data, static_cast<int>(component));
 }
 
-// The knee from the side may be beside the one from the front, or on another monitor.
-DMFrameView* DMTemplateSelectionView::FindViewFor(OrthoImageOrientation orientation) const {
+// The knee from the side may be beside the one from the front, or on another monitor, and so may the other knee.
+DMFrameView* DMTemplateSelectionView::FindViewFor(const DMOrthoTemplateDataId& id) const {
     DMFrameView* const active = GetActiveFrameView();
-    if (!active || GetOrientation(*active) == OrthoImageOrientation::None || GetOrientation(*active) == orientation)
+    if (!active || GetOrientation(*active) == OrthoImageOrientation::None)
         return active;
     std::vector<DMFrameView*> fitting;
     for (View* const each : GetDocument()->GetViews())
-        if (auto* const view = dynamic_cast<DMFrameView*>(each); view && GetOrientation(*view) == orientation)
+        if (auto* const view = dynamic_cast<DMFrameView*>(each);
+            view && !view->size().isEmpty() && GetOrientation(*view) == id.imageOrientation)
             fitting.push_back(view);
-    const auto* const study = active->GetCurrentImage()->GetAncestor(level::Study);
     const auto getPreference = [&](const DMFrameView* view) {
+        const auto isSame = [&](std::uint32_t tag) {
+            return view->GetCurrentImage()->GetAttributeValue(tag, Relatives::Ancestors) ==
+                   active->GetCurrentImage()->GetAttributeValue(tag, Relatives::Ancestors);
+        };
         const auto* const frame = view->GetParentFrame();
-        return std::tuple(view->GetCurrentImage()->GetAncestor(level::Study) == study, frame == GetParentFrame(),
-                          frame->GetActiveView() == view);
+        return std::tuple(isSame(tag::StudyDate), MayShow(id.side, *view), isSame(tag::StudyInstanceUID),
+                          frame == GetParentFrame(), frame->GetActiveView() == view);
     };
     return fitting.empty() ? active : *std::ranges::max_element(fitting, {}, getPreference);
 }

@@ -33,7 +33,7 @@ private:
     void ShowDeviceNames(); // of the chosen type; none of them is chosen then
     void ShowSizes();       // when all else is chosen
     void PlaceTemplate(std::size_t component, int row);
-    DMFrameView* FindViewFor(OrthoImageOrientation orientation) const; // null: no image is shown
+    DMFrameView* FindViewFor(const DMOrthoTemplateDataId& id) const; // null: no image is shown
 
     QButtonGroup* const orientations;
     QButtonGroup* const sides;

@@ -8,6 +8,7 @@
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"
+#include "Support/ScriptedMessageBoxes.h"
 
 #include <QComboBox>
 #include <QLabel>
@@ -201,6 +202,34 @@ TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageBesideThatIsOfItsOrie
     ClickOn(6604, 0);
     EXPECT_TRUE(frontal->GetSelectedProsthesis());
     EXPECT_FALSE(lateral->GetSelectedProsthesis() || ofOtherStudy->GetSelectedProsthesis());
+}
+
+TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageOfItsSideIfThatIsSeen) {
+    station.AddImages(
+        Join(samples::DxPelvis({.number = 2, .matrix = 64}), samples::DxPelvis({.number = 3, .matrix = 64})));
+    station.Hang(1, 3);
+    station.ReceiveAll();
+    DMFrameView &right = station.GetView(0), &left = station.GetView(1), &leftFromSide = station.GetView(2);
+    for (DMFrameView* const shown : {&right, &left, &leftFromSide}) {
+        shown->GetCurrentImage()->SetAttributeValue(tag::ImageLaterality, shown == &right ? "R" : "L");
+        shown->GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, shown == &leftFromSide ? "A\\F" : "L\\F");
+    }
+    Choose(6501, "Hip");
+    view->Control<QRadioButton>(6575)->click();
+    view->Control<QRadioButton>(6591)->click();
+    Choose(6520, "Brand");
+    station.window->SetActiveView(&leftFromSide);
+    ClickOn(6604, 0);
+    ASSERT_TRUE(left.GetSelectedProsthesis());
+    station.window->SetActiveView(&right);
+    ClickOn(6604, 1);
+    EXPECT_EQ(left.GetSelectedProsthesis()->GetComponent(0)->GetTemplateData().GetDisplayName(), "52");
+
+    station.window->OnCmdMsg(command::EnlargeViewport, 0, {});
+    const test::ScriptedMessageBoxes user{platform::IDNO};
+    ClickOn(6604, 0);
+    EXPECT_THAT(user.Texts(), ElementsAre(StartsWith("Side of the image: Right")));
+    EXPECT_EQ(left.GetSelectedProsthesis()->GetComponent(0)->GetTemplateData().GetDisplayName(), "52");
 }
 
 TEST_F(DMTemplateSelectionViewTest, ShowsNoSizesOfAProsthesisThatAnotherReaderHasReplaced) {
