@@ -128,6 +128,17 @@ TEST(StandardServices, AnswerEachLevelOfTheTree) {
     EXPECT_EQ(requester.Receive()->status, STATUS_FIND_Error_DataSetDoesNotMatchSOPClass);
 }
 
+TEST(StandardServices, GiveALateImageWithoutAPatientIdToThePatientOfItsStudy) {
+    const auto folder = NewFolder("objects");
+    WriteImage(folder, "1.1.1");
+    PracticeArchive archive({.objects = {folder}});
+    RunTool(archive, {"storescu"}, {WriteImage(NewFolder("late"), "1.1.2", {{DCM_PatientID, ""}})});
+    Requester requester(archive, UID_FINDStudyRootQueryRetrieveInformationModel);
+    EXPECT_EQ(
+        requester.Find({{DCM_QueryRetrieveLevel, "IMAGE"}, {DCM_PatientID, "P1"}, {DCM_SOPInstanceUID, ""}}).size(),
+        2U);
+}
+
 TEST(StandardServices, AnswerInTheCharacterSetOfTheObject) {
     const auto folder = NewFolder("objects");
     WriteImage(folder, "1.1.1", {{DCM_SpecificCharacterSet, "ISO_IR 100"}, {DCM_PatientName, "J\xE4ger"}});
