@@ -4,7 +4,6 @@
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
-#include "DicomDataModel/DataSets/Person.h"
 #include "ImageViewer/Views/DMFrameViewBase.h"
 #include "ImageViewer/Views/LinkedViews.h"
 #include "ImageViewer/Views/SeriesStatus.h"
@@ -51,20 +50,6 @@ float FindFreePlace(const DMDicomOverlayConfiguration* configuration) {
 bool Shows(const DMDicomOverlayConfiguration* configuration, std::uint32_t tag) {
     return configuration && std::ranges::any_of(configuration->GetItems(),
                                                 [=](const DMDicomOverlayData& item) { return item.dicomTag == tag; });
-}
-
-// Archives and discs may list an image as somebody else's.
-std::string FindNameOfOtherPatient(const DMImage& image) {
-    const auto getListed = [&](std::uint32_t tag) {
-        return image.GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
-    };
-    const auto getOwn = [&](std::uint32_t tag) { return image.GetDataset()->FindValue(tag).value_or(""); };
-    const std::string listed = getListed(tag::PatientName), own = getOwn(tag::PatientName);
-    if (own.empty() || listed.empty() || DoNamesAgree(listed, own))
-        return "";
-    const Person patient(getListed(tag::PatientID), listed, getListed(tag::PatientBirthDate));
-    const bool isSamePerson = patient.IsSameAs({getOwn(tag::PatientID), own, getOwn(tag::PatientBirthDate)});
-    return isSamePerson ? "" : FormatPersonName(own);
 }
 
 // In lines that fit into most viewports
@@ -150,8 +135,8 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
         else
             warnings.push_back(&AddLine(text, warning)); // it may be there for want of the other one
     }
-    if (const std::string name = FindNameOfOtherPatient(*frame.GetImage()); !name.empty())
-        warnings.push_back(&AddLine(platform::FormatString(nameInImageText, {name}), warning));
+    if (const std::string name = frame.GetImage()->FindNameOfOtherPatient(); !name.empty())
+        warnings.push_back(&AddLine(platform::FormatString(nameInImageText, {FormatPersonName(name)}), warning));
     if (const std::string time = DescribeTimeAmongRepeated(*frame.GetImage()); !time.empty())
         AddLine(platform::FormatString(timeTakenText, {time}), identity, tag::AcquisitionTime);
 }

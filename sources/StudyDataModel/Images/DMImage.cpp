@@ -210,6 +210,18 @@ std::optional<std::string> DMImage::GetFrameValue(int frame, std::uint32_t tag, 
     return text && isName && form == ValueForm::Display ? FormatPersonName(*text) : text;
 }
 
+std::string DMImage::FindNameOfOtherPatient() const {
+    const auto getListed = [&](std::uint32_t tag) {
+        return GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
+    };
+    const auto getOwn = [&](std::uint32_t tag) { return FindDatasetValue(tag).value_or(""); };
+    const std::string listed = getListed(tag::PatientName), own = getOwn(tag::PatientName);
+    if (own.empty() || listed.empty() || DoNamesAgree(listed, own))
+        return "";
+    const Person patient(getListed(tag::PatientID), listed, getListed(tag::PatientBirthDate));
+    return patient.IsSameAs({getOwn(tag::PatientID), own, getOwn(tag::PatientBirthDate)}) ? "" : own;
+}
+
 bool DMImage::IsListedNameIncomplete() const {
     const DMDicomTreeElement* answer = this;
     while (answer && !answer->HasAttribute(tag::PatientName))

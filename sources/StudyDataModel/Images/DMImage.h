@@ -52,6 +52,8 @@ public:
                                                  ValueForm form = ValueForm::Display) const override {
         return GetFrameValue(1, tag, relatives, form);
     }
+    // Archives and discs may list an image as somebody else's: the name in the data set, as stored. Mostly empty.
+    std::string FindNameOfOtherPatient() const;
     // The same for any frame, where its value differs from that of the first one, which is 1.
     std::optional<std::string> GetFrameValue(int frame, std::uint32_t tag, Relatives relatives = Relatives::None,
                                              ValueForm form = ValueForm::Display) const;

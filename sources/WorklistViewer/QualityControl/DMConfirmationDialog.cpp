@@ -200,11 +200,12 @@ void DMConfirmationDialog::AddRow(std::size_t index, QGridLayout& grid) {
 }
 
 std::set<std::string> DMConfirmationDialog::GetOriginals(std::uint32_t tag) const {
+    auto values = tag == tag::PatientName ? action.FindOtherNamesInImages() : std::set<std::string>();
     if (action.GetLevel() > level::Image)
-        return {DescribeValue(action.GetFirstSource(), tag)};
-    std::set<std::string> values;
-    for (const DMImage* const image : action.GetSources())
-        values.insert(DescribeValue(*image, tag));
+        values.insert(DescribeValue(action.GetFirstSource(), tag));
+    else
+        for (const DMImage* const image : action.GetSources())
+            values.insert(DescribeValue(*image, tag));
     return values;
 }
 
@@ -221,7 +222,7 @@ std::string DMConfirmationDialog::DescribeLostDifferences() const {
     for (const Item& item : items)
         if (action.IsModified(item.tag) && GetOriginals(item.tag).size() > 1)
             names += (names.empty() ? "" : ", ") + item.name;
-    return names.empty()
+    return names.empty() || action.GetSources().size() == 1
                ? ""
                : "\nThe images differ in " + names +
                      ", and all of them get the new value. To change a single one, select it in the PSSI View.";

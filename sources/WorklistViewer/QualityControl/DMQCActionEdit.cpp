@@ -431,10 +431,32 @@ std::vector<Attributes> DMQCActionEdit::FindStudiesOfPatient() const {
     return FindStudies(key, GetSourceValue(key));
 }
 
-// The studies of one patient may tell differently who he is. All of them get what the user sees and confirms.
+std::set<std::string> DMQCActionEdit::FindOtherNamesInImages() const {
+    if (!AreSourcesArchived())
+        return {};
+    std::set<std::string> names;
+    const auto add = [&](const DMDicomTreeElement* image) {
+        names.insert(dynamic_cast<const DMImage&>(*image).FindNameOfOtherPatient());
+    };
+    auto* const patient = GetLevel() == level::Patient ? GetFirstSource().GetAncestor(level::Patient) : nullptr;
+    if (patient)
+        std::ranges::for_each(patient->GetDescendants(level::Image), add);
+    else
+        std::ranges::for_each(GetSources(), add);
+    names.erase("");
+    return names;
+}
+
+// The studies of one patient, or his images, may tell differently who he is. All of them get what the user sees and
+// confirms.
 void DMQCActionEdit::FindDisputedTags() {
     disputedTags.clear();
-    if (GetLevel() != level::Patient || MovesImages())
+    if (GetLevel() != level::Patient && !MovesImages())
+        return;
+    if (!FindOtherNamesInImages().empty())
+        std::ranges::copy_if(identityTags, std::inserter(disputedTags, disputedTags.end()),
+                             [&](auto tag) { return !GetSourceValue(tag).empty(); });
+    if (MovesImages())
         return;
     const auto contradict = [](std::uint32_t tag, const std::string& known, const std::string& other) {
         return !known.empty() && !other.empty() && known != other && // not all archives tell them all

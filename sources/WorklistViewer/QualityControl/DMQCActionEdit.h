@@ -44,6 +44,9 @@ public:
     bool ChangesPatient() const; // with all that the archive has of him, whatever the level is
     bool IsForAnotherPerson() const { return IsForAnotherPerson(modified); }
 
+    // What loaded images call the patient although the archive lists them as his: they came after he was corrected.
+    std::set<std::string> FindOtherNamesInImages() const;
+
     // The patient, study or series that the user has chosen to take values from, with all that it belongs to. Empty
     // when there is none.
     const Attributes& GetTarget() const { return target; }
@@ -107,7 +110,7 @@ private:
     Definitions editableAttributes;
     Attributes target;
     Attributes source; // what requests need to know of the first source, which may be deleted while they run
-    std::set<std::uint32_t> disputedTags; // of a patient's identity, which his studies tell differently
+    std::set<std::uint32_t> disputedTags; // of a patient's identity, which his studies or images tell differently
     bool targetPatientExists = false;     // in the archive
     std::string doubt;
     std::optional<std::string> newAllergies;    // of the other person whom the images go to

@@ -5,6 +5,7 @@
 #include "Platform/Texts/StringTable.h"
 #include "Support/Failures.h"
 #include "WorklistViewer/QualityControl/DMQCActionEditExpert.h"
+#include "WorklistViewer/QualityControl/DMQCActionMove.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 #include "samples/SampleStudies.h"
 
@@ -192,6 +193,28 @@ TEST_F(DMQCActionEditTest, WhoHasNoPatientIdGetsOneAndNobodyElseDoes) {
               "");
     EXPECT_THAT(ask(), testing::IsSupersetOf({"C1 Found^Frida 4", "B1 Berg^Bo 2"}));
     EXPECT_THAT(AskArchive("STUDY", {tag::StudyInstanceUID}), testing::UnorderedElementsAreArray(studies));
+}
+
+TEST_F(DMQCActionEditTest, AnImageThatComesUnderTheProvisionalNameAfterTheCorrectionCanBeCorrectedToo) {
+    const auto images = samples::CrThorax(
+        {.patient = {.id = "C1", .name = "Found^Frida", .birthDate = "19600101", .sex = "F"}, .matrix = 16});
+    Store({images.front()});
+    for (const bool moves : {false, true}) {
+        SCOPED_TRACE(moves);
+        Store({images.back()}, {{tag::PatientID, ""}, {tag::PatientName, "Unknown"}, {tag::PatientBirthDate, ""}});
+        QueryWorkList();
+        const auto shown = GetImages("C1");
+        DMQCActionEditExpert edit("", location, *shown.front(), level::Patient);
+        DMQCActionMove move("", location, shown, true);
+        DMQCActionEdit& action = moves ? move : edit;
+        action.LoadValues(shown);
+        action.SetModifiedAttributes(Edit(action, {}));
+        ASSERT_TRUE(action.IsValid()) << action.GetHint();
+        EXPECT_THAT(action.FindOtherNamesInImages(), ElementsAre("Unknown")) << "which the last step tells";
+        EXPECT_EQ(CarryOut(action), 0);
+        EXPECT_THAT(AskArchive("IMAGE", {tag::PatientID, tag::PatientName, tag::PatientBirthDate}),
+                    testing::Contains("C1 Found^Frida 19600101").Times(2));
+    }
 }
 
 TEST_F(DMQCActionEditTest, ACorrectedIdentityLeavesWhatEachStudyTellsBesides) {
