@@ -85,6 +85,7 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
     if (displaySets.GetStudies().size() > 1)
         studyDescription = series.GetAttributeValue(tag::StudyDescription, Relatives::All).value_or("");
     hasBothSides = HasBothSides(displaySets);
+    newerStudy = DescribeUnopenedNewestStudy(series, displaySets);
     undatedStudies = CountUnopenedUndatedStudies(series, displaySets);
     mayHaveMoreStudies = series.GetAncestor(level::Patient)->GetCompleteness() != Completeness::Complete;
     for (const auto& [id, name] : series.GetParent()->GetOtherPatients())

@@ -14,6 +14,7 @@ struct SeriesStatus {
     std::string sharedDate;          // and time, when an older one of the same day is opened, too; else empty
     std::string studyDescription;    // when another study is opened, too: a right knee looks like a left one
     bool hasBothSides = false;       // what is opened: each image should tell its own
+    std::string newerStudy;          // of the patient, when only older ones are opened; else empty
     std::size_t undatedStudies = 0;  // of the patient, which are not opened
     bool mayHaveMoreStudies = false; // the patient, as the archive has not told all
     std::string otherPatients;       // for whom the archive has further images of the study; else empty

@@ -33,6 +33,11 @@ std::string DescribeDateAndTime(const DMDicomTreeElement& study) {
     return FormatStudy("", date, time);
 }
 
+std::string DescribeModalitiesAndBegin(const DMDicomTreeElement& study) {
+    const auto [date, time] = GetBegin(study);
+    return FormatStudy(study.GetAttributeValue(tag::ModalitiesInStudy).value_or(""), date, time);
+}
+
 std::string DescribeStudy(const DMDicomTreeElement& element, const std::string& date) {
     const auto getValue = [&](std::uint32_t tag) {
         return element.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
@@ -65,10 +70,8 @@ std::vector<std::string> DescribeOtherStudiesOfSameDay(const DMDicomTreeElement&
                                                        const std::function<bool(const DMDicomTreeElement&)>& isMeant) {
     std::vector<std::string> others;
     for (const auto& other : study.GetParent()->GetChildren())
-        if (const StudyBegin begin = GetBegin(*other);
-            other.get() != &study && AreOfOneDay(begin, GetBegin(study)) && isMeant(*other))
-            others.push_back(
-                FormatStudy(other->GetAttributeValue(tag::ModalitiesInStudy).value_or(""), begin.date, begin.time));
+        if (other.get() != &study && AreOfOneDay(GetBegin(*other), GetBegin(study)) && isMeant(*other))
+            others.push_back(DescribeModalitiesAndBegin(*other));
     return others;
 }
 
@@ -78,6 +81,15 @@ std::size_t CountUnopenedUndatedStudies(const DMDicomTreeElement& element, const
         std::ranges::count_if(GetStudy(element).GetParent()->GetChildren(), [&](const auto& study) {
             return GetDate(*study).empty() && std::ranges::find(openedStudies, study.get()) == openedStudies.end();
         }));
+}
+
+std::string DescribeUnopenedNewestStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
+    const auto getDate = [](const auto& study) { return GetDate(*study); };
+    const auto newest = std::ranges::max_element(GetStudy(element).GetParent()->GetChildren(), {}, getDate);
+    const bool areOlder = std::ranges::all_of(opened.GetStudies(), [&](const auto* study) {
+        return !GetDate(*study).empty() && GetDate(*study) < GetDate(**newest);
+    });
+    return areOlder ? DescribeModalitiesAndBegin(**newest) : "";
 }
 
 std::string DescribeStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {

@@ -143,18 +143,24 @@ TEST(ViewportTexts, TellWhenEachOfRepeatedRadiographsWasTaken) {
     EXPECT_THAT(texts, UnorderedElementsAre("Taken: 25-12-2024 00:32", "Taken: 25-12-2024 01:12"));
 }
 
-TEST(ViewportTexts, TellThatAnotherStudyMayBeTheNewestSinceItHasNoDate) {
-    ViewingStation station;
-    auto& undated = *station.AddImages(Join(CtSlices(1, 1), CtSlices(1, 2))).back()->GetAncestor(level::Study);
-    undated.SetAttributeValue(tag::StudyDate, "");
-    const auto getTexts = [&] {
-        station.Hang();
-        station.ReceiveAll();
-        return GetTexts(station.GetView());
-    };
-    EXPECT_THAT(getTexts(), Not(Contains(StartsWith("Studies without a date"))));
-    undated.SetSelected(false, false, true);
-    EXPECT_THAT(getTexts(), Contains("Studies without a date, not opened: 1"));
+TEST(ViewportTexts, TellThatAnotherStudyIsNewerOrMayBeSinceItHasNoDate) {
+    constexpr struct {
+        const char *date, *text;
+    } studies[] = {{"20241225", "Newer study, not opened: 25-12-2024"}, {"", "Studies without a date, not opened: 1"}};
+    for (const auto& [date, text] : studies) {
+        ViewingStation station;
+        const auto images = station.AddImages(Join(CtSlices(1, 1, "20240618"), CtSlices(1, 2, "20241225")));
+        auto& other = *images.back()->GetAncestor(level::Study);
+        other.SetAttributeValue(tag::StudyDate, date);
+        const auto getTexts = [&] {
+            station.Hang();
+            station.ReceiveAll();
+            return GetTexts(station.GetView());
+        };
+        EXPECT_THAT(getTexts(), Not(Contains(HasSubstr("not opened"))));
+        other.SetSelected(false, false, true);
+        EXPECT_THAT(getTexts(), Contains(StartsWith(text)));
+    }
 }
 
 TEST(ViewportTexts, TellHowManyRadiographsNobodyHasSeen) {
