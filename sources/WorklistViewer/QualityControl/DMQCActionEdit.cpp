@@ -1,5 +1,6 @@
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 
+#include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
@@ -434,16 +435,21 @@ std::vector<Attributes> DMQCActionEdit::FindStudiesOfPatient() const {
 std::set<std::string> DMQCActionEdit::FindOtherNamesInImages() const {
     if (!AreSourcesArchived())
         return {};
-    std::set<std::string> names;
-    const auto add = [&](const DMDicomTreeElement* image) {
-        names.insert(dynamic_cast<const DMImage&>(*image).FindNameOfOtherPatient());
-    };
     auto* const patient = GetLevel() == level::Patient ? GetFirstSource().GetAncestor(level::Patient) : nullptr;
+    std::set<std::string> names;
+    const auto add = [&](const DMDicomTreeElement* element) {
+        const auto& image = dynamic_cast<const DMImage&>(*element);
+        const std::string name = image.FindNameOfOtherPatient();
+        if (name.empty())
+            return;
+        const std::string id = image.GetDataset()->FindValue(tag::PatientID).value_or("");
+        if (!patient || id.empty() || id == GetSourceValue(tag::PatientID)) // a change of the patient goes by his ID
+            names.insert(name);
+    };
     if (patient)
         std::ranges::for_each(patient->GetDescendants(level::Image), add);
     else
         std::ranges::for_each(GetSources(), add);
-    names.erase("");
     return names;
 }
 

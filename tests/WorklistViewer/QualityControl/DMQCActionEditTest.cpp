@@ -199,9 +199,14 @@ TEST_F(DMQCActionEditTest, AnImageThatComesUnderTheProvisionalNameAfterTheCorrec
     const auto images = samples::CrThorax(
         {.patient = {.id = "C1", .name = "Found^Frida", .birthDate = "19600101", .sex = "F"}, .matrix = 16});
     Store({images.front()});
-    for (const bool moves : {false, true}) {
-        SCOPED_TRACE(moves);
-        Store({images.back()}, {{tag::PatientID, ""}, {tag::PatientName, "Unknown"}, {tag::PatientBirthDate, ""}});
+    constexpr struct {
+        const char* provisionalId;
+        bool moves, isPossible;
+    } cases[] = {{"", false, true}, {"", true, true}, {"TEMP1", false, false}, {"TEMP1", true, true}};
+    for (const auto& [provisionalId, moves, isPossible] : cases) {
+        SCOPED_TRACE(std::string(provisionalId) + (moves ? " moved" : " edited"));
+        Store({images.back()},
+              {{tag::PatientID, provisionalId}, {tag::PatientName, "Unknown"}, {tag::PatientBirthDate, ""}});
         QueryWorkList();
         const auto shown = GetImages("C1");
         DMQCActionEditExpert edit("", location, *shown.front(), level::Patient);
@@ -209,7 +214,9 @@ TEST_F(DMQCActionEditTest, AnImageThatComesUnderTheProvisionalNameAfterTheCorrec
         DMQCActionEdit& action = moves ? move : edit;
         action.LoadValues(shown);
         action.SetModifiedAttributes(Edit(action, {}));
-        ASSERT_TRUE(action.IsValid()) << action.GetHint();
+        ASSERT_EQ(action.IsValid(), isPossible) << action.GetHint();
+        if (!isPossible)
+            continue; // the archive changes what it has under the patient's ID
         EXPECT_THAT(action.FindOtherNamesInImages(), ElementsAre("Unknown")) << "which the last step tells";
         EXPECT_EQ(CarryOut(action), 0);
         EXPECT_THAT(AskArchive("IMAGE", {tag::PatientID, tag::PatientName, tag::PatientBirthDate}),
