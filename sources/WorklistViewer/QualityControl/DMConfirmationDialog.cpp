@@ -13,6 +13,7 @@
 #include "WorklistViewer/QualityControl/DescribeImages.h"
 #include "WorklistViewer/QualityControl/DescribeReading.h"
 
+#include <QDate>
 #include <QGridLayout>
 #include <QLabel>
 #include <QPlainTextEdit>
@@ -79,6 +80,17 @@ std::string DescribeStudyOf(const DMDicomTreeElement& image) {
     return (description.empty() ? "" : description + ", ") + DescribeStudy(image);
 }
 
+// The study is another one where it goes, and the archive puts the rest into the former.
+std::string DescribeImagesToCome(const DMQCActionEdit& action) {
+    const std::string today = QDate::currentDate().toString("yyyyMMdd").toStdString();
+    const bool mayBeGoingOn = action.AreSourcesArchived() && action.MovesImages() &&
+                              GetStoredValue(action.GetFirstSource(), tag::StudyDate) == today;
+    return mayBeGoingOn
+               ? "\nImages that are still to come from the device will not follow: they go to the former patient "
+                 "or study. Look there when the examination has ended."
+               : "";
+}
+
 // Of several people without an ID, say, who stand in one row, one is changed.
 std::string DescribeExtent(const DMQCActionEdit& action) {
     if (action.ChangesPatient())
@@ -89,7 +101,9 @@ std::string DescribeExtent(const DMQCActionEdit& action) {
         studies.insert(GetStoredValue(*image, tag::StudyInstanceUID));
     return "This concerns " + DescribeImages({images.begin(), images.end()}) +
            (studies.size() == 1 ? ": " + DescribeStudyOf(*images.front()) : "") + "." +
-           (action.AreSourcesArchived() ? "" : DescribeStudiesLeftOnDisc(*images.front()->GetAncestor(level::Patient)));
+           (action.AreSourcesArchived() ? ""
+                                        : DescribeStudiesLeftOnDisc(*images.front()->GetAncestor(level::Patient))) +
+           DescribeImagesToCome(action);
 }
 
 // The report has gone to the former person, and nobody looks for one that is missing. Or it names the wrong side.

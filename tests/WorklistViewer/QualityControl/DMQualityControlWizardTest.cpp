@@ -24,6 +24,7 @@
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 #include "WorklistViewer/QualityControl/UnfinishedChange.h"
 
+#include <QDate>
 #include <QLabel>
 #include <QProgressBar>
 #include <QTest>
@@ -181,6 +182,21 @@ TEST_F(DMQualityControlWizardTest, OfSeveralPeopleWithoutAnIdTheLastStepNamesThe
         Click(platform::IDCANCEL)(dialog);
     };
     Run(edit, {Enter(newPatientId, "C1", nextButton), check});
+}
+
+TEST_F(DMQualityControlWizardTest, WhoMovesAStudyOfTodayIsToldThatItMayNotBeComplete) {
+    const std::string today = QDate::currentDate().toString("yyyyMMdd").toStdString();
+    Store(samples::CrThorax({.patient = {.id = "C1", .name = "Today^Tim"}, .date = today, .matrix = 16}));
+    QueryWorkList();
+    const auto warning = HasSubstr("still to come from the device");
+    for (const std::string id : {"B1", "C1"}) {
+        DMQCActionMove move("", location, *GetImages(id)[0], level::Study, false);
+        const auto check = [&](Dialog& dialog) {
+            EXPECT_EQ(testing::Matches(warning)(GetControlText(*dialog.Control(commandText))), id == "C1") << id;
+            Click(platform::IDCANCEL)(dialog);
+        };
+        Run(move, {Find("A1"), Click(nextButton), check});
+    }
 }
 
 TEST_F(DMQualityControlWizardTest, ANameThatIsCorrectedInAStudyChangesInAllAndThatIsSaid) {
