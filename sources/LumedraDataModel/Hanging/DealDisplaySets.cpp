@@ -62,7 +62,9 @@ struct Share {
 // A body from the front and from behind, say, often as two frames of one image. Slices and movies have more.
 bool HasScintigrams(const DMDisplaySet& displaySet) {
     constexpr std::size_t mostSides = 4;
-    return HasModality(*displaySet.GetSeries(), {"NM"}) && displaySet.GetFrameCount() <= mostSides;
+    const DMDicomTreeElement& series = *displaySet.GetSeries();
+    return HasModality(series, {"NM"}) && series.GetChildren().size() <= mostSides && // also those that are to come
+           displaySet.GetFrameCount() <= mostSides;
 }
 
 // Stacks and movies stay together.

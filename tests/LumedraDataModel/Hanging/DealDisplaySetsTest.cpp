@@ -115,6 +115,16 @@ TEST_F(DealDisplaySetsTest, ABodyScanIsSeenFromBothSides) {
     }
 }
 
+TEST_F(DealDisplaySetsTest, TheFirstSlicesOfAScintigramThatIsStillComingStayTogether) {
+    AddSeries("NM", 60);
+    Hang({{{true, 1, 3, true}}, "1 X 3"});
+    DMDisplaySetManager::DisplaySets changed;
+    for (const int index : {0, 1})
+        manager.AddImageToDisplaySets(
+            dynamic_cast<DMImage*>(study.GetChildren().front()->GetChildren().at(index).get()), changed);
+    EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("a", "", ""));
+}
+
 TEST_F(DealDisplaySetsTest, ViewPortsThatDifferShareNothing) {
     for (int count = 0; count < 3; ++count)
         AddSeries("CT", 2);
