@@ -164,7 +164,18 @@ DMOrthoTemplateFileReader::DMOrthoTemplateFileReader(const std::string& fileName
 
 DMOrthoTemplateOutline DMOrthoTemplateFileReader::Read() const {
     std::string content = ReadFile();
-    return ReadTemplateFile(IsEnciphered(content) ? Decipher(std::move(content)) : std::move(content));
+    if (!IsEnciphered(content))
+        return ReadTemplateFile(std::move(content));
+    try {
+        return ReadTemplateFile(Decipher(std::move(content)));
+    } catch (const DMException& exception) {
+        throw DMException(
+            exception.GetErrorCode(),
+            exception.GetDescription() +
+                "\n\nIt is enciphered, perhaps with another key than this workstation has. An administrator "
+                "can enter that with lumedra-settings, as \"Ortho/Template Key\" and \"Ortho/Template "
+                "Vector\".");
+    }
 }
 
 std::string DMOrthoTemplateFileReader::ReadFile() const {

@@ -53,6 +53,15 @@ TEST(DMOrthoTemplateFileReader, DeciphersWithTheKeyOfTheSettings) {
     EXPECT_EQ(outline.rotationPoint, (POINT{1 - 3, 2 - 4}));
     EXPECT_EQ(DMOrthoTemplateFileReader::Decipher(content.substr(0, 13)).substr(0, 8), "Cup 52\r\n");
     EXPECT_EQ(DMOrthoTemplateFileReader::Decipher(content.substr(0, 13)).size(), 13U);
+
+    DMEasyPersist::WriteString("Ortho", "Template Key", "", false);
+    try {
+        DMOrthoTemplateFileReader("cup52").Read();
+        ADD_FAILURE();
+    } catch (const DMException& exception) {
+        EXPECT_EQ(exception.GetErrorCode(), DMOrthoTemplateErrorCode::INVALID_FILE);
+        EXPECT_THAT(exception.GetDescription(), HasSubstr("\"Ortho/Template Key\""));
+    }
 }
 
 TEST(DMOrthoTemplateFileReader, UnusualFilesAreReadAsTheyAlwaysWere) {
