@@ -14,7 +14,7 @@ namespace {
 
 // Tells images of the same value apart: the pass in which they were taken, the place of the slice along its normal, the
 // time, and at last the image's identity, so that there is an order in any case.
-std::tuple<int, double, DMDicomDateTime, std::string> ReadPlace(const DMImage& image) {
+std::tuple<int, double, DMDicomDateTime, DMDicomDateTime, std::string> ReadPlace(const DMImage& image) {
     const auto getValue = [&](std::uint32_t tag) {
         return image.GetAttributeValue(tag, Relatives::None, ValueForm::Stored).value_or("");
     };
@@ -22,6 +22,7 @@ std::tuple<int, double, DMDicomDateTime, std::string> ReadPlace(const DMImage& i
     const double distance = slice.position.value_or(DMVector3d()).Dot(slice.normal);
     return {LeadingInteger(getValue(tag::AcquisitionNumber)), std::isfinite(distance) ? distance : 0,
             DMDicomDateTime(getValue(tag::AcquisitionDate), getValue(tag::AcquisitionTime)),
+            DMDicomDateTime(getValue(tag::ContentDate), getValue(tag::ContentTime)), // some devices tell this alone
             getValue(tag::SOPInstanceUID)};
 }
 

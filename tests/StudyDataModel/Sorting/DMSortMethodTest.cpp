@@ -48,25 +48,28 @@ TEST(DMSortMethod, FramesFindTheirPlaceByTheValueOfTheirImage) {
 
 TEST(DMSortMethod, SlicesWithoutNumbersOfTheirOwnLieAsTheyWereTaken) {
     struct Slice {
-        const char *instance, *acquisition, *height, *uid, *time = "";
+        const char *instance, *acquisition, *height, *uid, *time = "", *contentTime = "";
     };
     const std::pair<const char*, std::vector<Slice>> cases[] = {
         {"without numbers", {{"", "", "-10.5", "3"}, {"", "", "-10", "1"}, {"", "", "9", "2"}, {"", "", "100", "0"}}},
         {"two passes numbered alike",
          {{"1", "1", "0", "4"}, {"1", "2", "0", "3"}, {"2", "1", "5", "2"}, {"2", "2", "5", "1"}}},
         {"radiographs numbered alike", {{"1", "", "", "3", "090000"}, {"1", "", "", "1", "090130"}}},
+        {"radiographs without a time of acquisition",
+         {{"", "", "", "3", "", "090000"}, {"", "", "", "1", "", "090130"}}},
         {"nothing but their identity", {{"1", "", "", "1.2"}, {"1", "", "", "1.3"}, {"1", "", "", "1.4"}}},
     };
     for (const auto& [what, slices] : cases) {
         std::vector<std::unique_ptr<DMImage>> images;
         std::vector<DMImage*> arrivals;
-        for (const auto& [instance, acquisition, height, uid, time] : slices)
+        for (const auto& [instance, acquisition, height, uid, time, contentTime] : slices)
             images.push_back(LoadedImage({{tag::InstanceNumber, instance},
                                           {tag::AcquisitionNumber, acquisition},
                                           {tag::ImagePositionPatient, "7\\8\\" + std::string(height)},
                                           {tag::ImageOrientationPatient, "1\\0\\0\\0\\1\\0"},
                                           {tag::SOPInstanceUID, uid},
-                                          {tag::AcquisitionTime, time}}));
+                                          {tag::AcquisitionTime, time},
+                                          {tag::ContentTime, contentTime}}));
         std::ranges::transform(images, std::back_inserter(arrivals), &std::unique_ptr<DMImage>::get);
         std::ranges::sort(arrivals);
         do {
