@@ -21,7 +21,6 @@
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "StudyDataModel/Workflows/ArchiveConnection.h"
 
-#include <functional>
 #include <map>
 #include <set>
 
@@ -40,26 +39,12 @@ void TellLater(const std::string& text) {
     platform::PostToUserInterfaceThread([text] { platform::ShowMessageBox(text); });
 }
 
-std::ptrdiff_t CountMeasurements(DMImage& image) {
-    return std::ranges::count_if(image.GetAnnotationsOverlay()->GetAnnotationList(), [](const auto& annotation) {
-        return dynamic_cast<const DMMeasurementAnnotation*>(annotation.get());
-    });
-}
-
 // By another reader, too. Of thousands of slices only those are asked about that have a measurement here.
 bool MayBeMeasured(DMImage& image) {
-    return IsRadiograph(image) || CountMeasurements(image) > 0;
-}
-
-// Tells later whether one of them has gone, also when another has taken its place, or a measurement has come.
-std::function<bool()> WatchAnnotations(DMImage& image) {
-    std::vector<platform::WeakPointer<DMAnnotation>> seen;
-    for (const auto& annotation : image.GetAnnotationsOverlay()->GetAnnotationList())
-        seen.emplace_back(annotation.get());
-    return [seen, &image, measurements = CountMeasurements(image)] {
-        return CountMeasurements(image) > measurements ||
-               std::ranges::any_of(seen, [](const auto& annotation) { return !annotation.Get(); });
-    };
+    return IsRadiograph(image) ||
+           std::ranges::any_of(image.GetAnnotationsOverlay()->GetAnnotationList(), [](const auto& annotation) {
+               return dynamic_cast<const DMMeasurementAnnotation*>(annotation.get());
+           });
 }
 
 DMDicomAttributesContainer MakeQuestion(const DMImage& image, const std::vector<std::uint32_t>& wanted) {
@@ -175,10 +160,11 @@ bool HaveLatestMeasurements(const std::vector<DMImage*>& images, DMLumedraDoc& d
     std::set<std::string> changes;
     try {
         for (const auto& [image, present] : AskArchive(measured, {tag::PixPm, tag::GraphAttribute}, *location)) {
-            const auto haveChanged = WatchAnnotations(*image);
-            if (FollowArchive(*image, present, document))
+            const bool isCalibratedAnew = FollowArchive(*image, present, document);
+            const bool isChanged = image->GetAnnotationsOverlay()->TakeUnnoticedChange();
+            if (isCalibratedAnew)
                 changes.insert(DescribeNewCalibration(*image, document));
-            else if (haveChanged())
+            else if (isChanged)
                 changes.insert(
                     DescribeStudy(*image, document.GetDisplaySets()) +
                     "\nAnother reader has measured in the image, or changed or deleted annotations, since you "

@@ -7,7 +7,6 @@
 
 #include <QUuid>
 
-#include <chrono>
 #include <ranges>
 
 namespace {
@@ -156,6 +155,7 @@ DMAnnotationsOverlay::News DMAnnotationsOverlay::FollowArchive(std::string_view 
         if (stored)
             NoteOtherChange(note->stored, *stored);
         news.isThere = true;
+        lastChangeOfOthers = std::chrono::steady_clock::now();
         return true;
     });
     for (const auto& stored : present.annotations)
@@ -174,6 +174,8 @@ void DMAnnotationsOverlay::Read(const StoredAnnotation& stored, const DMCalibrat
         return;
     news.isThere = true;
     DMAnnotation& annotation = *annotations.back();
+    if (dynamic_cast<DMMeasurementAnnotation*>(&annotation))
+        lastChangeOfOthers = std::chrono::steady_clock::now();
     if (const auto* const prosthesis = dynamic_cast<DMOrthoProsthesisAnnotation*>(&annotation))
         for (int index = 0; index < DMOrthoProsthesisAnnotation::GetComponentCount(); ++index)
             if (const double size = LeadingNumber(stored.changes.at(static_cast<std::size_t>(index)).size);
@@ -196,6 +198,11 @@ void DMAnnotationsOverlay::NoteOtherChange(const StoredAnnotation& own, const St
         else if (isOwn(latest) && other < latest)
             untold = std::max(untold, OtherChange::OfOtherComponent);
     }
+}
+
+bool DMAnnotationsOverlay::TakeUnnoticedChange() {
+    constexpr std::chrono::seconds timeToNotice{5};
+    return std::chrono::steady_clock::now() - std::exchange(lastChangeOfOthers, {}) < timeToNotice;
 }
 
 bool DMAnnotationsOverlay::ApplyCalibration(

@@ -5,6 +5,7 @@
 #include "StudyDataModel/Annotations/RecordCoordinates.h"
 #include "StudyDataModel/Annotations/StoredAnnotations.h"
 
+#include <chrono>
 #include <functional>
 #include <set>
 #include <utility>
@@ -40,6 +41,9 @@ public:
     // once.
     enum class OtherChange { None, OfOtherComponent, OfThis };
     OtherChange TakeOtherChange() { return std::exchange(untold, {}); }
+    // Whether others have measured, or changed or deleted what was seen, too lately for the reader to have noticed.
+    // Told once.
+    bool TakeUnnoticedChange();
 
     // Gives each measurement its calibration; true when one had another.
     bool ApplyCalibration(const std::function<DMCalibrationInfo(const DMMeasurementAnnotation&)>& getCalibration);
@@ -79,4 +83,5 @@ private:
     std::string lastText; // that he has read or written
     std::vector<std::unique_ptr<Note>> notes;
     OtherChange untold = OtherChange::None;
+    std::chrono::steady_clock::time_point lastChangeOfOthers;
 };

@@ -367,6 +367,7 @@ std::shared_ptr<DMAnnotationsOverlay> DMImage::GetAnnotationsOverlay() {
         annotationsOverlay =
             std::make_shared<DMAnnotationsOverlay>(RecordCoordinates(GetTransformation(), isRatioOfSpacing));
         ReadNewAnnotations();
+        annotationsOverlay->TakeUnnoticedChange(); // he sees all of it for the first time
     }
     GetPresentationState()->SetOverlay(OverlayType::Annotations, annotationsOverlay);
     return annotationsOverlay;

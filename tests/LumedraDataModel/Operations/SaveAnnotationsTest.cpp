@@ -580,6 +580,20 @@ TEST_F(SaveAnnotationsTest, TheFirstLengthInAnImageIsSeenByItsOtherReaderBeforeH
     EXPECT_TRUE(second.MayPrint());
 }
 
+TEST_F(SaveAnnotationsTest, ALengthThatHasJustAppearedByItselfIsToldBeforeItsImageIsPrinted) {
+    first.Measure();
+    first.Save();
+    second.Draw(1);
+    second.Save();
+    ASSERT_THAT(second.GetImage().GetAnnotationsOverlay()->GetAnnotationList(), testing::SizeIs(2));
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    EXPECT_FALSE(second.MayPrint());
+    EXPECT_THAT(user.Texts(), ElementsAre(testing::HasSubstr("Another reader has measured in the image")));
+    EXPECT_TRUE(second.MayPrint());
+    EXPECT_TRUE(first.MayPrint());
+    EXPECT_TRUE(Reader(archive).MayPrint());
+}
+
 TEST_F(SaveAnnotationsTest, WhatAnotherReaderHasDeletedIsNotPrintedThoughItIsSelected) {
     first.Measure();
     first.Save();
