@@ -319,8 +319,10 @@ bool DMFrameViewBase::HasOtherSeries() const {
     return std::ranges::any_of(displaySets, [this](const auto* set) { return set != GetDisplaySet(); });
 }
 
+// What other viewports show is passed over as long as there is something else.
 void DMFrameViewBase::StepBySeries(int count) {
-    DMDisplaySet* const next = FindSeries(count);
+    DMDisplaySet* const unseen = FindSeries(count, GetDisplaySetsBeside());
+    DMDisplaySet* const next = unseen ? unseen : FindSeries(count);
     if (!next)
         return;
     hasNavigated = true;
@@ -346,10 +348,21 @@ bool DMFrameViewBase::ShowAtLinkedPlace(DMDisplaySet* set) {
     return false;
 }
 
+// None where this viewport has all the room.
+std::set<const DMDisplaySet*> DMFrameViewBase::GetDisplaySetsBeside() const {
+    std::set<const DMDisplaySet*> beside;
+    for (platform::View* const each : GetLumedraDocument().GetViews())
+        if (const auto* const view = dynamic_cast<DMFrameViewBase*>(each);
+            view && view != this && view->place && !view->size().isEmpty())
+            beside.insert(view->GetDisplaySet());
+    return beside;
+}
+
 // The newest study comes first. An empty viewport begins at either end. Null beyond them.
-DMDisplaySet* DMFrameViewBase::FindSeries(int distance) const {
+DMDisplaySet* DMFrameViewBase::FindSeries(int distance, const std::set<const DMDisplaySet*>& passedOver) const {
     auto displaySets = GetLumedraDocument().GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
     SortDisplaySetsByStudyDateTime(displaySets);
+    std::erase_if(displaySets, [&](const auto* set) { return set != GetDisplaySet() && passedOver.contains(set); });
     const auto own = std::ranges::find(displaySets, GetDisplaySet());
     if (own == displaySets.end() && !displaySets.empty())
         return distance > 0 ? displaySets.front() : displaySets.back();

@@ -15,6 +15,7 @@
 
 #include <functional>
 #include <optional>
+#include <set>
 
 class DMAnnotationsOverlay;
 class DMDisplaySet;
@@ -152,8 +153,10 @@ private:
     std::vector<DMFrameViewBase*> FindFollowers();
     std::size_t FindIndexAfter(int count); // as far as the list goes; there must be a current frame
     bool LeadsToAnotherPlane(std::size_t frameIndex);
-    bool Follow(const SliceWay& way);             // false when the view shows no slices parallel to it
-    DMDisplaySet* FindSeries(int distance) const; // from the present one, as the user steps through them
+    bool Follow(const SliceWay& way);                           // false when the view shows no slices parallel to it
+    std::set<const DMDisplaySet*> GetDisplaySetsBeside() const; // which other viewports show
+    // From the present one, as the user steps through them
+    DMDisplaySet* FindSeries(int distance, const std::set<const DMDisplaySet*>& passedOver = {}) const;
 
     bool ShowsCurrentOfList() const;
     void KeepLook();

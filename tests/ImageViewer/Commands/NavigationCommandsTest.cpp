@@ -109,6 +109,19 @@ TEST_F(NavigationCommandsTest, WhatViewportsLeaveOutIsFoundByGoingOn) {
     EXPECT_EQ(getImage(), images.front());
 }
 
+TEST_F(NavigationCommandsTest, WhatIsSeenInAnotherViewportIsPassedOver) {
+    const auto images = station.Show(
+        Join(CtSlices(1, 1, "20240311"), Join(CtSlices(1, 2, "20230311"), CtSlices(1, 3, "20220311"))), 1, 2);
+    const auto getImage = [&] { return station.GetView().GetCurrentImage(); };
+    Command(command::NextSeries);
+    EXPECT_EQ(getImage(), images[2]);
+    Command(command::PreviousSeries);
+    EXPECT_EQ(getImage(), images[0]);
+    station.window->OnCmdMsg(command::EnlargeViewport, 0, {});
+    Command(command::NextSeries);
+    EXPECT_EQ(getImage(), images[1]) << "which is hidden then";
+}
+
 TEST_F(NavigationCommandsTest, AnEmptyViewportCanShowAnySeries) {
     station.Show(CtSlices(4), 1, 2);
     DMFrameView& empty = station.GetView(1);

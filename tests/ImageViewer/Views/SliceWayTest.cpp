@@ -161,7 +161,6 @@ TEST(SliceWayTest, AnotherSeriesOpensWhereLinkedViewportsAre) {
     };
     EXPECT_EQ(open(linked, command::PreviousSeries), std::pair(12UL, 20UL));
     EXPECT_EQ(open(linked, command::PreviousSeries), std::pair(6UL, 10UL));
-    EXPECT_EQ(open(view, command::NextSeries), std::pair(6UL, 10UL));
     EXPECT_EQ(open(view, command::NextSeries), std::pair(12UL, 20UL));
     EXPECT_EQ(open(view, command::NextSeries), std::pair(0UL, 10UL)) << "an earlier study has positions of its own";
     view.OnCmdMsg(command::LinkViewports, 0, {});
