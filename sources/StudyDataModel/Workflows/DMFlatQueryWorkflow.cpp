@@ -73,9 +73,13 @@ QueryCriteria DMFlatQueryWorkflow::GetCriteria() const {
     QueryCriteria criteria = profile.GetSearchAttributes(true);
     if (profile.GetArchiveLocation()->GetLocationType() != ArchiveLocationType::Archive)
         return criteria;
-    criteria.emplace_back(tag::MaximumNumberOfMatches, "500");
     if (!HasCriterion(criteria, tag::QueryRetrieveLevel))
         criteria.emplace_back(tag::QueryRetrieveLevel, "STUDY");
+    const bool isAboutImages = std::ranges::any_of(criteria, [](const auto& criterion) {
+        return criterion.HasTag(tag::QueryRetrieveLevel) && criterion.GetValue() == "IMAGE";
+    });
+    if (!isAboutImages) // of which a CT may have thousands
+        criteria.emplace_back(tag::MaximumNumberOfMatches, "500");
     return criteria;
 }
 

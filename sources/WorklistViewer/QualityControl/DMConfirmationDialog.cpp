@@ -44,15 +44,9 @@ void FindInArchive(DMWorkList& found, const DMDicomAttribute& key, const DMQCAct
 
 // The archive changes all that it has of a patient, not only what the work list shows.
 std::string DescribePatient(const DMQCActionEdit& action) {
-    DMWorkList found;
-    try {
-        FindInArchive(found, DMDicomAttribute(tag::PatientID, GetStoredValue(action.GetFirstSource(), tag::PatientID)),
-                      action);
-    } catch (const DMException& exception) {
-        LogException(LogLevel::Warn, exception);
-        return "This changes all images of the patient. The archive did not tell how many they are.";
-    }
-    return "This changes " + DescribeImages(found.GetImages()) + ": all that the archive has of the patient.";
+    const auto images = action.GetImagesOfPatient();
+    return "This changes " + (images.empty() ? "" : DescribeImages(images) + ": ") +
+           "all that the archive has of the patient." + action.GetRemarks();
 }
 
 // The answers of an archive do not have all values, the images do.
@@ -95,14 +89,15 @@ std::string DescribeImagesToCome(const DMQCActionEdit& action) {
 std::string DescribeExtent(const DMQCActionEdit& action) {
     if (action.ChangesPatient())
         return DescribePatient(action);
-    const auto images = action.GetSources();
+    auto images = action.GetImagesOfPatient();
+    if (images.empty())
+        std::ranges::copy(action.GetSources(), std::back_inserter(images));
     std::set<std::string> studies;
     for (const auto* const image : images)
         studies.insert(GetStoredValue(*image, tag::StudyInstanceUID));
-    return "This concerns " + DescribeImages({images.begin(), images.end()}) +
-           (studies.size() == 1 ? ": " + DescribeStudyOf(*images.front()) : "") + "." +
-           (action.AreSourcesArchived() ? ""
-                                        : DescribeStudiesLeftOnDisc(*images.front()->GetAncestor(level::Patient))) +
+    const DMImage& first = action.GetFirstSource();
+    return "This concerns " + DescribeImages(images) + (studies.size() == 1 ? ": " + DescribeStudyOf(first) : "") +
+           "." + (action.AreSourcesArchived() ? "" : DescribeStudiesLeftOnDisc(*first.GetAncestor(level::Patient))) +
            DescribeImagesToCome(action);
 }
 

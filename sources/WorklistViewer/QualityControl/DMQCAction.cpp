@@ -123,18 +123,18 @@ DMImage& DMQCAction::GetFirstSource() const {
 
 DMQCAction::Images DMQCAction::PrepareImageList() {
     if (actionLevel > level::Image)
-        AddImagesOfArchive(actionLevel);
+        AddImagesOfArchive();
     return GetSources();
 }
 
-void DMQCAction::AddImagesOfArchive(int level) {
+void DMQCAction::AddImagesOfArchive() {
     const DMImage& image = GetFirstSource();
     const auto study = GetStoredValue(image, tag::StudyInstanceUID);
     if (study.empty())
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Image has no study instance UID.\n");
     DMArchiveLocation archive(location);
     DMSearchFilter filter("TempSearchFilter", {DMDicomAttribute(tag::StudyInstanceUID, study)}, false);
-    const bool isAboutStudy = level < level::Patient; // else whoever has it is asked for all that he has
+    const bool isAboutStudy = actionLevel < level::Patient; // else whoever has it is asked for all that he has
     const DMPACSProfile profile("tempPacsProfile", &archive, &filter, nullptr,
                                 DMSelectionFilter(SelectionType::Element), false, true, isAboutStudy);
     WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.QueryElement(archivedImages, profile); });
@@ -145,7 +145,7 @@ void DMQCAction::AddImagesOfArchive(int level) {
     std::set<std::string> known;
     for (const DMImage* const source : GetSources())
         known.insert(GetStoredValue(*source, tag::SOPInstanceUID));
-    const auto key = DMPACSMetaModel::GetUniqueKeyTag(level);
+    const auto key = DMPACSMetaModel::GetUniqueKeyTag(actionLevel);
     for (auto* const element : found) {
         if (GetStoredValue(*element, tag::PatientID) != GetStoredValue(image, tag::PatientID))
             throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The study belongs to another patient by now.\n");

@@ -89,10 +89,8 @@ protected:
     int failedTransactionCount = 0;
     std::string refusal;
 
-    // All that the archive has of what the first source belongs to at this level.
-    void AddImagesOfArchive(int level);
-
 private:
+    void AddImagesOfArchive();
     bool IsShownAsBefore(const DMDicomAttributesContainer& study) const;
     void WriteAuditRecord();
 

@@ -25,6 +25,7 @@ namespace {
 using Attributes = DMQCActionEdit::Attributes;
 
 constexpr unsigned valueCannotBeStored = 20123, sexCannotBeStored = 20124;
+constexpr std::size_t mostImages = 1000; // of one transaction
 
 constexpr std::uint32_t identityTags[] = {tag::PatientName, tag::PatientBirthDate, tag::PatientSex};
 constexpr std::uint32_t codeTags[] = {tag::PatientSex,     tag::Modality,           tag::BodyPartExamined,
@@ -133,9 +134,11 @@ DMQCActionEdit::DMQCActionEdit(const std::string& description, const DMArchiveLo
     : DMQCAction(description, location, images) {}
 
 void DMQCActionEdit::ListTransactions() {
-    constexpr std::size_t mostImages = 1000; // of one transaction
     imageLists.clear();
+    listsByStudy.clear();
     newAges.clear();
+    if (GetLevel() == level::Patient && HasNoPatientId())
+        return; // his images are listed by the study
     std::size_t count = 0;
     for (const auto* image : GetSources()) {
         if (count++ % mostImages == 0)
@@ -144,13 +147,9 @@ void DMQCActionEdit::ListTransactions() {
     }
 }
 
-// Patients are edited as a whole. Of several studies without a patient ID nobody knows whether they are of one person.
 DMQCAction::Images DMQCActionEdit::PrepareImageList() {
-    if (GetLevel() == level::Patient) {
-        if (HasNoPatientId())
-            AddImagesOfArchive(level::Study);
+    if (GetLevel() == level::Patient) // edited as a whole
         return GetSources();
-    }
     auto images = DMQCAction::PrepareImageList();
     const auto isTold = [](const DMDicomTag* definition) { return definition->queryUsage == 0; };
     if (!std::ranges::all_of(editableAttributes, isTold))
@@ -427,6 +426,7 @@ std::optional<std::string> DMQCActionEdit::FindOtherOwner(const std::string& acc
     return std::nullopt;
 }
 
+// Of several studies without a patient ID nobody knows whether they are of one person.
 std::vector<Attributes> DMQCActionEdit::FindStudiesOfPatient() const {
     const auto key = HasNoPatientId() ? tag::StudyInstanceUID : tag::PatientID;
     return FindStudies(key, GetSourceValue(key));
@@ -453,29 +453,84 @@ std::set<std::string> DMQCActionEdit::FindOtherNamesInImages() const {
     return names;
 }
 
-// The studies of one patient, or his images, may tell differently who he is. All of them get what the user sees and
+bool DMQCActionEdit::IsUnderOtherId(const Attributes& answer) const {
+    const std::string id = GetValue(answer, tag::PatientID); // which not all archives tell
+    return !id.empty() && id != GetSourceValue(tag::PatientID);
+}
+
+// Archives change a patient by his ID. Images that came under a provisional one after he was corrected, and all of
+// somebody without an ID, get the new data on their way into a study: their own.
+void DMQCActionEdit::ListImagesOfPatient(const std::string& study) {
+    auto found = std::make_unique<DMDicomTreeElement>(level::WorkList);
+    FlatQueryAndWait(*found,
+                     {tag::SOPInstanceUID, tag::SeriesInstanceUID, tag::StudyInstanceUID, tag::NumberOfFrames,
+                      tag::PatientID, tag::PatientName, tag::PatientBirthDate, tag::PatientSex},
+                     GetArchiveLocation(),
+                     DMSearchFilter("", {DMDicomAttribute(tag::StudyInstanceUID, study),
+                                         DMDicomAttribute(tag::QueryRetrieveLevel, "IMAGE")}));
+    const auto& images = found->GetChildren();
+    std::map<std::string, std::size_t> others;
+    for (const auto& image : images)
+        if (IsUnderOtherId(*image))
+            ++others[DescribePatient(*image)];
+    if (!others.empty()) {
+        const auto owners = FindStudies(tag::StudyInstanceUID, study);
+        const auto stranger = std::ranges::find_if(owners, [this](auto& owner) { return IsUnderOtherId(owner); });
+        if (stranger != owners.end()) { // whose late images are under this ID
+            others = {};
+            found->RemoveChildren([this](const auto& image) { return IsUnderOtherId(image); });
+            remarks += '\n' + std::to_string(images.size()) + " of them came into a study of " +
+                       DescribePatient(*stranger) + ". If they are his, cancel, and correct him first.";
+        }
+    }
+    for (const auto& [person, count] : others)
+        remarks += '\n' + std::to_string(count) + " of them came for " + person +
+                   ". If that is somebody else, cancel, and move them away first.";
+    std::size_t count = 0;
+    for (const auto& image : images)
+        if (HasNoPatientId() || IsUnderOtherId(*image)) {
+            if (count++ % mostImages == 0)
+                listsByStudy.emplace_back(study, "");
+            listsByStudy.back().second += GetStoredValue(*image, tag::SOPInstanceUID) + '\\';
+        }
+    studiesOfPatient.push_back(std::move(found));
+}
+
+std::vector<DMDicomTreeElement*> DMQCActionEdit::GetImagesOfPatient() const {
+    std::vector<DMDicomTreeElement*> images;
+    for (const auto& study : studiesOfPatient)
+        for (const auto& image : study->GetChildren())
+            images.push_back(image.get());
+    return images;
+}
+
+// The studies of one patient may tell differently who he is, or his images. All of them get what the user sees and
 // confirms.
 void DMQCActionEdit::FindDisputedTags() {
     disputedTags.clear();
+    studiesOfPatient.clear();
+    remarks.clear();
     if (GetLevel() != level::Patient && !MovesImages())
-        return;
-    if (!FindOtherNamesInImages().empty())
-        std::ranges::copy_if(identityTags, std::inserter(disputedTags, disputedTags.end()),
-                             [&](auto tag) { return !GetSourceValue(tag).empty(); });
-    if (MovesImages())
         return;
     const auto contradict = [](std::uint32_t tag, const std::string& known, const std::string& other) {
         return !known.empty() && !other.empty() && known != other && // not all archives tell them all
                !(tag == tag::PatientName && IsNameAsFarAsKept(other, known));
     };
     try {
-        for (const auto& study : FindStudiesOfPatient())
+        const auto studies = MovesImages() ? std::vector<Attributes>() : FindStudiesOfPatient();
+        for (const auto& study : studies) {
+            ListImagesOfPatient(GetValue(study, tag::StudyInstanceUID));
             for (const auto tag : identityTags)
                 if (contradict(tag, GetSourceValue(tag), GetValue(study, tag)))
                     disputedTags.insert(tag);
+        }
     } catch (const DMException& exception) {
-        RefuseUnknown(exception);
+        return RefuseUnknown(exception);
     }
+    const bool hasLateImages = !HasNoPatientId() && !listsByStudy.empty();
+    if (hasLateImages || !FindOtherNamesInImages().empty())
+        std::ranges::copy_if(identityTags, std::inserter(disputedTags, disputedTags.end()),
+                             [&](auto tag) { return !GetSourceValue(tag).empty(); });
 }
 
 void DMQCActionEdit::RemoveUnchangedAttributes() {
@@ -577,12 +632,12 @@ void DMQCActionEdit::LogPatient() {
 void DMQCActionEdit::RunTransaction() {
     if (GetLevel() < level::Study)
         return ModifyImages();
-    if (!imageLists.empty() && HasNoPatientId() && HasPatientData(modified))
-        return ModifyImages();
     if (!imageLists.empty()) {
         ModifyStudy(GetSourceValue(tag::StudyInstanceUID), MakeRequest());
         return imageLists.clear();
     }
+    if (!listsByStudy.empty())
+        return MoveIntoOwnStudy();
     const auto [study, age] = *newAges.begin();
     Attributes request;
     request.SetAttributeValue(tag::PatientAge, age);
@@ -592,6 +647,7 @@ void DMQCActionEdit::RunTransaction() {
 
 void DMQCActionEdit::DropTransactions() {
     imageLists.clear();
+    listsByStudy.clear();
     newAges.clear();
 }
 
@@ -605,24 +661,31 @@ void DMQCActionEdit::ModifyStudy(const std::string& study, const Attributes& att
     SetResult(status, response);
 }
 
-// Archives keep a patient's data under his ID. Without one, images get them only on their way into a study: their own.
 void DMQCActionEdit::ModifyImages() {
     auto request = MakeRequest();
-    const auto study = GetSourceValue(tag::StudyInstanceUID);
     const auto& location = GetArchiveLocation();
     request.SetAttributeValue(tag::SOPInstanceUID, imageLists.back());
-    AddToLog(text::ModifyImagesRequest, {imageLists.back(), study, location.GetName()});
+    AddToLog(text::ModifyImagesRequest, {imageLists.back(), GetSourceValue(tag::StudyInstanceUID), location.GetName()});
     LogPatient();
-    std::string response, newStudy;
-    int status = 0;
-    if (HasNoPatientId() && HasPatientData(modified)) {
-        request.SetAttributeValue(tag::StudyInstanceUID, study);
-        status = DMLumedraWorkflow::MoveImages(request, location, response, newStudy);
-    } else {
-        status = DMLumedraWorkflow::ModifyImages(request, location, response);
-    }
+    std::string response;
+    const int status = DMLumedraWorkflow::ModifyImages(request, location, response);
     SetResult(status, response);
     imageLists.pop_back();
+}
+
+void DMQCActionEdit::MoveIntoOwnStudy() {
+    const auto& [study, images] = listsByStudy.back();
+    const auto& location = GetArchiveLocation();
+    auto request = MakeRequest();
+    request.RemoveAttribute(tag::OtherPatientIDs);
+    request.SetAttributeValue(tag::StudyInstanceUID, study);
+    request.SetAttributeValue(tag::SOPInstanceUID, images);
+    AddToLog(text::ModifyImagesRequest, {images, study, location.GetName()});
+    LogPatient();
+    std::string response, newStudy;
+    const int status = DMLumedraWorkflow::MoveImages(request, location, response, newStudy);
+    SetResult(status, response);
+    listsByStudy.pop_back();
 }
 
 void DMQCActionEdit::QueryElementAndWait(DMDicomTreeElement& element, const DMPACSProfile& profile) {

@@ -27,7 +27,9 @@ public:
     bool IsValid() const override;
     bool MovesImages() const override { return false; } // into the study that the values name
     bool IsAboutListedImages() const override { return MovesImages() || GetLevel() < level::Study; }
-    int GetTransactionCount() const override { return static_cast<int>(imageLists.size() + newAges.size()); }
+    int GetTransactionCount() const override {
+        return static_cast<int>(imageLists.size() + listsByStudy.size() + newAges.size());
+    }
     void SetHint(int targetLevel, bool newPatient) override;
 
     // What the user may edit, in the order of the dialog.
@@ -43,6 +45,12 @@ public:
 
     bool ChangesPatient() const; // with all that the archive has of him, whatever the level is
     bool IsForAnotherPerson() const { return IsForAnotherPerson(modified); }
+
+    // All that the archive has of the patient, as it has told when the values were set. None when the action is about
+    // less than a patient.
+    std::vector<DMDicomTreeElement*> GetImagesOfPatient() const;
+    // Lines about those of them that may be somebody else's; mostly empty.
+    const std::string& GetRemarks() const { return remarks; }
 
     // What loaded images call the patient although the archive lists them as his: they came after he was corrected.
     std::set<std::string> FindOtherNamesInImages() const;
@@ -100,12 +108,15 @@ private:
     // Who else has a study with the accession number
     std::optional<std::string> FindOtherOwner(const std::string& accessionNumber, const std::string& patientId) const;
     std::vector<Attributes> FindStudiesOfPatient() const;
+    bool IsUnderOtherId(const Attributes& answer) const;
+    void ListImagesOfPatient(const std::string& study);
     void FindDisputedTags();
     void RefuseDate(std::uint32_t tag);
     void CheckDates();
     void CheckStudiesOfPatient();
     void ModifyStudy(const std::string& study, const Attributes& attributes);
     void ModifyImages();
+    void MoveIntoOwnStudy();
 
     Definitions editableAttributes;
     Attributes target;
@@ -115,4 +126,8 @@ private:
     std::string doubt;
     std::optional<std::string> newAllergies;    // of the other person whom the images go to
     std::map<std::string, std::string> newAges; // by the studies of a patient who was born on another day
+    DMDicomTreeElement::Children studiesOfPatient;
+    std::string remarks;
+    // Of the patient's images those that a change of his ID does not reach: the study, and a list as above
+    std::vector<std::pair<std::string, std::string>> listsByStudy;
 };

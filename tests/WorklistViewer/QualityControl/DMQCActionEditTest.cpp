@@ -195,32 +195,51 @@ TEST_F(DMQCActionEditTest, WhoHasNoPatientIdGetsOneAndNobodyElseDoes) {
     EXPECT_THAT(AskArchive("STUDY", {tag::StudyInstanceUID}), testing::UnorderedElementsAreArray(studies));
 }
 
+TEST_F(DMQCActionEditTest, WhatComesWhileAnEmergencyWithoutAnIdIsGivenHisNameGoesAlong) {
+    const auto images = samples::CrThorax({.patient = {.id = "NONE", .name = "Unknown"}, .matrix = 16});
+    Store({images.front()}, {{tag::PatientID, ""}});
+    QueryWorkList();
+    auto action = MakeAction("", level::Patient);
+    action.PrepareImageList();
+    Store({images.back()}, {{tag::PatientID, ""}});
+    action.SetModifiedAttributes(Edit(action, {{tag::PatientID, "C1"}, {tag::PatientName, "Found^Frida"}}));
+    EXPECT_EQ(action.GetImagesOfPatient().size(), 2u) << "which the last step tells";
+    EXPECT_EQ(CarryOut(action), 0);
+    EXPECT_THAT(AskArchive("IMAGE", {tag::PatientID, tag::PatientName}), testing::Contains("C1 Found^Frida").Times(2));
+}
+
 TEST_F(DMQCActionEditTest, AnImageThatComesUnderTheProvisionalNameAfterTheCorrectionCanBeCorrectedToo) {
     const auto images = samples::CrThorax(
         {.patient = {.id = "C1", .name = "Found^Frida", .birthDate = "19600101", .sex = "F"}, .matrix = 16});
     Store({images.front()});
+    Store(samples::CrThorax(
+        {.patient = {.id = "TEMP1", .name = "Next^Emergency", .birthDate = "19800101"}, .number = 2, .matrix = 16}));
     constexpr struct {
         const char* provisionalId;
-        bool moves, isPossible;
-    } cases[] = {{"", false, true}, {"", true, true}, {"TEMP1", false, false}, {"TEMP1", true, true}};
-    for (const auto& [provisionalId, moves, isPossible] : cases) {
+        bool moves;
+    } cases[] = {{"", false}, {"", true}, {"TEMP1", false}, {"TEMP1", true}};
+    for (const auto& [provisionalId, moves] : cases) {
         SCOPED_TRACE(std::string(provisionalId) + (moves ? " moved" : " edited"));
         Store({images.back()},
               {{tag::PatientID, provisionalId}, {tag::PatientName, "Unknown"}, {tag::PatientBirthDate, ""}});
         QueryWorkList();
+        auto next = MakeAction("TEMP1", level::Patient);
+        next.SetModifiedAttributes(Edit(next, {{tag::PatientID, "C2"}}));
+        EXPECT_EQ(next.GetRemarks().find("1 of them came into a study of Found, Frida") != std::string::npos,
+                  *provisionalId != 0);
         const auto shown = GetImages("C1");
         DMQCActionEditExpert edit("", location, *shown.front(), level::Patient);
         DMQCActionMove move("", location, shown, true);
         DMQCActionEdit& action = moves ? move : edit;
         action.LoadValues(shown);
         action.SetModifiedAttributes(Edit(action, {}));
-        ASSERT_EQ(action.IsValid(), isPossible) << action.GetHint();
-        if (!isPossible)
-            continue; // the archive changes what it has under the patient's ID
-        EXPECT_THAT(action.FindOtherNamesInImages(), ElementsAre("Unknown")) << "which the last step tells";
+        ASSERT_TRUE(action.IsValid()) << action.GetHint();
+        EXPECT_THAT(testing::PrintToString(action.FindOtherNamesInImages()) + action.GetRemarks(), HasSubstr("Unknown"))
+            << "which the last step tells";
         EXPECT_EQ(CarryOut(action), 0);
         EXPECT_THAT(AskArchive("IMAGE", {tag::PatientID, tag::PatientName, tag::PatientBirthDate}),
-                    testing::Contains("C1 Found^Frida 19600101").Times(2));
+                    testing::IsSupersetOf({"C1 Found^Frida 19600101", "C1 Found^Frida 19600101",
+                                           "TEMP1 Next^Emergency 19800101", "TEMP1 Next^Emergency 19800101"}));
     }
 }
 
