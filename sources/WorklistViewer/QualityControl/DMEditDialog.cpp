@@ -225,6 +225,15 @@ void DMEditDialog::Reset() {
         rows[i].newValue->setText(QString::fromStdString(items[i].original));
 }
 
+void DMEditDialog::GoToValue(std::uint32_t tag) {
+    const auto item = std::ranges::find(items, tag, &Item::tag);
+    if (item == items.end())
+        return;
+    QLineEdit* const newValue = rows[static_cast<std::size_t>(item - items.begin())].newValue;
+    newValue->setFocus();
+    newValue->selectAll();
+}
+
 DMDicomAttributesContainer DMEditDialog::GetNewValues() const {
     DMDicomAttributesContainer values;
     for (std::size_t i = 0; i < rows.size(); ++i)

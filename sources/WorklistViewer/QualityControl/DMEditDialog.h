@@ -16,6 +16,7 @@ public:
     DMEditDialog(DMQCActionEdit& action, const DMArchiveLocation& workListServer, QWidget* parent = nullptr);
 
     DMDicomAttributesContainer GetNewValues() const;
+    void GoToValue(std::uint32_t tag);
 
 private:
     struct Fields {

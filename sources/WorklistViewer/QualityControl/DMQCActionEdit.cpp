@@ -207,6 +207,7 @@ void DMQCActionEdit::SetModifiedAttributes(const Attributes& values) {
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "No attributes to modify.\n");
     ReadSource();
     logText.clear();
+    refusedTag = 0;
     modified.RemoveAllAttributes();
     failedTransactionCount = 0;
     ListTransactions();
@@ -218,12 +219,13 @@ void DMQCActionEdit::SetModifiedAttributes(const Attributes& values) {
     }
     for (const auto& [tag, attribute] : modified.GetAttributes()) {
         if (HasWildcard(attribute))
-            return Refuse(platform::FormatString(text::ValueHasWildcard, {attribute.GetDisplayValue()}));
+            return RefuseValue(tag, platform::FormatString(text::ValueHasWildcard, {attribute.GetDisplayValue()}));
         if (!IsKnown(attribute) && !CanBeStored(attribute))
-            return Refuse(platform::FormatString(valueCannotBeStored,
-                                                 {DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("value")}));
+            return RefuseValue(
+                tag, platform::FormatString(valueCannotBeStored,
+                                            {DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("value")}));
         if (tag == tag::PatientSex && !IsKnown(attribute) && !IsSex(attribute.GetValue()))
-            return Refuse(platform::LoadString(sexCannotBeStored));
+            return RefuseValue(tag, platform::LoadString(sexCannotBeStored));
         if (!IsKnown(attribute) && IsInvalidDate(attribute)) // before it is held against that of a patient
             return RefuseDate(tag);
     }
@@ -546,9 +548,14 @@ void DMQCActionEdit::RemoveUnchangedAttributes() {
         Refuse(platform::LoadString(text::NoAttributesChanged));
 }
 
+void DMQCActionEdit::RefuseValue(std::uint32_t tag, const std::string& reason) {
+    refusedTag = tag;
+    Refuse(reason);
+}
+
 void DMQCActionEdit::RefuseDate(std::uint32_t tag) {
-    Refuse(platform::FormatString(text::InvalidDicomDate,
-                                  {DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("date")}));
+    RefuseValue(tag, platform::FormatString(text::InvalidDicomDate,
+                                            {DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("date")}));
 }
 
 void DMQCActionEdit::CheckDates() {
@@ -566,7 +573,8 @@ void DMQCActionEdit::CheckDates() {
     if (!studyDate.IsValid() || !birthDate.IsValid())
         return; // the archive holds one that is no date, which is no reason to keep the other wrong
     if (studyDate.IsEarlierThan(birthDate))
-        return Refuse(platform::LoadString(text::StudyBeforeBirth));
+        return RefuseValue(IsModified(tag::StudyDate) ? tag::StudyDate : tag::PatientBirthDate,
+                           platform::LoadString(text::StudyBeforeBirth));
     const auto age = ComputeAge(GetNewValue(tag::StudyDate));
     if (!age.GetValue().empty() && age.GetValue() != GetSourceValue(tag::PatientAge))
         modified.SetAttribute(age);
@@ -585,7 +593,7 @@ void DMQCActionEdit::CheckStudiesOfPatient() {
             if (!date.IsValid())
                 continue;
             if (date.IsEarlierThan(birthDate))
-                return Refuse(platform::LoadString(text::StudyBeforeBirth));
+                return RefuseValue(tag::PatientBirthDate, platform::LoadString(text::StudyBeforeBirth));
             const auto known = GetValue(study, tag::PatientAge);
             const auto age = ComputeAge(GetValue(study, tag::StudyDate)).GetValue();
             if (!known.empty() && !age.empty() && age != known)

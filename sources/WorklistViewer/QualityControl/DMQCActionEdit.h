@@ -42,6 +42,7 @@ public:
     virtual void SetModifiedAttributes(const Attributes& values);
     const Attributes& GetModifiedAttributes() const { return modified; }
     bool IsModified(std::uint32_t tag) const { return modified.HasAttribute(tag); }
+    std::uint32_t GetRefusedTag() const { return refusedTag; } // 0: it is not about a single value
 
     bool ChangesPatient() const; // with all that the archive has of him, whatever the level is
     bool IsForAnotherPerson() const { return IsForAnotherPerson(modified); }
@@ -111,6 +112,7 @@ private:
     bool IsUnderOtherId(const Attributes& answer) const;
     void ListImagesOfPatient(const std::string& study);
     void FindDisputedTags();
+    void RefuseValue(std::uint32_t tag, const std::string& reason);
     void RefuseDate(std::uint32_t tag);
     void CheckDates();
     void CheckStudiesOfPatient();
@@ -128,6 +130,7 @@ private:
     std::map<std::string, std::string> newAges; // by the studies of a patient who was born on another day
     DMDicomTreeElement::Children studiesOfPatient;
     std::string remarks;
+    std::uint32_t refusedTag = 0;
     // Of the patient's images those that a change of his ID does not reach: the study, and a list as above
     std::vector<std::pair<std::string, std::string>> listsByStudy;
 };

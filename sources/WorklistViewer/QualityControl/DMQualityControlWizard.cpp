@@ -224,6 +224,7 @@ void DMQualityControlWizard::LetUserEdit(DMQCActionEdit& edit) {
         }
         if (!edit.IsValid()) {
             platform::ShowMessageBox(edit.GetHint(), platform::MessageBoxIcon::Error);
+            dialog.GoToValue(edit.GetRefusedTag());
             continue;
         }
         const DMItemDialog::Result result = AskForConfirmation(edit, window);

@@ -218,8 +218,11 @@ TEST_F(DMQualityControlWizardTest, WhatWasTypedIsThereAgainAfterARefusalAndOnThe
         };
     };
     const ScriptedMessageBoxes refusal{platform::IDOK};
-    Run(edit, {Enter(newPatientName, "Hansen^*", nextButton),
-               expectName("Hansen^*", Enter(newPatientName, "Hansen^Anne", nextButton)), Click(backButton),
+    const auto typeAnew = [](Dialog& dialog) {
+        QTest::keyClicks(dialog.focusWidget(), "Hansen^Anne");
+        Click(nextButton)(dialog);
+    };
+    Run(edit, {Enter(newPatientName, "Hansen^*", nextButton), expectName("Hansen^*", typeAnew), Click(backButton),
                expectName("Hansen^Anne", Click(platform::IDCANCEL))});
     EXPECT_THAT(refusal.Texts(), ElementsAre(HasSubstr("wildcard")));
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientName}), ElementsAre("Berg^Bo", "Hansen^Anna", "Hansen^Anna"));
