@@ -52,6 +52,7 @@ bool DMLumedraDoc::OnNewDocument() {
         return false;
     queries->LoadSelectedPatient();
     settings->Load();
+    lateImages->GoOnWithLastSession();
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Operations/DiskNote.h"
 #include "LumedraDataModel/Operations/PresentStudies.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
@@ -497,6 +498,55 @@ TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOnceOfImagesThatComeLater) {
         EXPECT_THAT(reader.Texts(), SizeIs(2)) << "he has seen them";
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
+}
+
+TEST_F(ReadingJourney, WhoHasEndedTheProgramIsToldAtTheNextStartOfImagesThatHaveComeMeanwhile) {
+    const auto mammograms = samples::Mammography({.patient = anna, .matrix = 64});
+    const test::PracticeArchive archive({.objects = {samples::Save({{mammograms.begin() + 1, mammograms.end()},
+                                                                    samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                                   test::SandboxFolder() / "ended")}});
+    const auto startAgain = [&](const std::function<void(DMLumedraFrameWnd&)>& steps) {
+        const test::ScriptedDialogs start({Press(platform::IDOK)});
+        Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+            app = &program;
+            UseArchive(program, archive);
+            steps(workList);
+            program.OnCmdMsg(command::ExitWithoutQuestion);
+        });
+    };
+    startAgain([&](auto& workList) {
+        for (const auto* const name : {"Jensen, Bo", "Hansen, Anna"}) {
+            ChoosePatient(workList, name);
+            ClickHangingProtocol(workList, "1 X 1");
+            WaitForImages();
+            const AgreeingUser reader; // not all are shown
+            Execute(command::MarkDiagnosed);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+        }
+    });
+    Send({{mammograms.front()}}, archive);
+    for (const DiskNote& note : DiskNote::FindLeft("Late Images")) { // of yesterday
+        auto fields = note.GetFields();
+        const auto yesterday = std::chrono::system_clock::now() - std::chrono::hours(24);
+        fields["Marked"] = std::to_string(yesterday.time_since_epoch().count());
+        note.Done();
+        DiskNote("Late Images", fields);
+    }
+    for (const int answer : {platform::IDNO, platform::IDYES})
+        startAgain([&](auto& workList) {
+            const test::ScriptedMessageBoxes reader{answer};
+            ClickProfile(workList, 1);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; }));
+            EXPECT_THAT(reader.Texts(), ElementsAre(AllOf(HasSubstr("Hansen, Anna"), HasSubstr("diagnosed: 1\n"))));
+            if (answer == platform::IDYES)
+                WaitForImages();
+        });
+    startAgain([&](auto& workList) {
+        const test::ScriptedMessageBoxes reader; // who has seen it
+        ClickProfile(workList, 1);
+        test::ProcessEventsUntil([&] { return !reader.Texts().empty(); }, std::chrono::seconds(1));
+    });
+    EXPECT_THAT(DiskNote::FindLeft("Late Images"), SizeIs(1)) << "the other study is complete by now";
 }
 
 TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOfImagesThatAreDeletedLater) {

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/DicomXml.h"
+#include "LumedraDataModel/Operations/NotedArchive.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Values/Numbers.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
@@ -78,10 +79,6 @@ constexpr const char* description = "Description";
 constexpr const char* time = "Time";
 constexpr const char* stored = "Stored";
 constexpr const char* moved = "Moved"; // so many days after the first of 1970
-constexpr const char* archive = "Archive";
-constexpr const char* host = "Host";
-constexpr const char* port = "Port";
-constexpr const char* aeTitle = "AE Title";
 } // namespace field
 
 // Fields are kept in the order of their names.
@@ -89,29 +86,11 @@ std::string MakeChangeField(std::size_t index) {
     return field::change + std::to_string(1000 + index) + " ";
 }
 
-const std::string& Get(const DiskNote& note, const char* name) {
-    const auto found = note.GetFields().find(name);
-    if (found == note.GetFields().end())
-        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, std::string("A noted change has no ") + name + ".\n");
-    return found->second;
-}
-
 // Earlier versions noted the archive with it.
 std::string ReadDescription(const DiskNote& note) {
-    const std::string& description = Get(note, field::description);
-    const std::string archive = DescribeArchive(Get(note, field::archive));
+    const std::string& description = note.Get(field::description);
+    const std::string archive = DescribeArchive(ReadNotedArchive(note).GetName());
     return description.substr(0, description.size() - (description.ends_with(archive) ? archive.size() : 0));
-}
-
-DMArchiveLocation ReadLocation(const DiskNote& note) {
-    return {Get(note, field::archive),
-            Get(note, field::host),
-            Get(note, field::aeTitle),
-            LeadingInteger(Get(note, field::port)),
-            ArchiveLocationType::Archive,
-            "",
-            false,
-            0};
 }
 
 } // namespace
@@ -139,12 +118,12 @@ std::vector<DiskNote> AttributeChange::FindLeftNotes() {
 }
 
 AttributeChange::AttributeChange(const DiskNote& left)
-    : key(LeadingInteger(Get(left, field::level))),
-      attribute(ParseHexTag(Get(left, field::tag)), Get(left, field::value)),
-      location(ReadLocation(left)),
+    : key(LeadingInteger(left.Get(field::level))),
+      attribute(ParseHexTag(left.Get(field::tag)), left.Get(field::value)),
+      location(ReadNotedArchive(left)),
       description(ReadDescription(left)),
-      knownRecords(Get(left, field::knownRecords)),
-      earlierTime(left.GetFields().contains(field::time) ? Get(left, field::time) : left.GetTime()),
+      knownRecords(left.Get(field::knownRecords)),
+      earlierTime(left.GetFields().contains(field::time) ? left.Get(field::time) : left.GetTime()),
       note(left),
       isSent(true),
       looks(left.GetFields().contains(field::stored) ? 1 : 0) {
@@ -159,23 +138,20 @@ AttributeChange::AttributeChange(const DiskNote& left)
     if (values.empty())
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "A noted change has no value.\n");
     if (left.GetFields().contains(field::formerValue))
-        former = Get(left, field::formerValue);
+        former = left.Get(field::formerValue);
     if (left.GetFields().contains(field::moved))
-        moved = std::chrono::sys_days(std::chrono::days(LeadingInteger(Get(left, field::moved))));
+        moved = std::chrono::sys_days(std::chrono::days(LeadingInteger(left.Get(field::moved))));
     if (attribute.HasTag(tag::GraphAttribute) && !name.empty()) // noted by an older version, which told it there
         attribute.SetValue(AnnotationsMerge::NameChange(attribute.GetValue(), former.value_or(""), name));
 }
 
 void AttributeChange::WriteNote() {
-    DiskNote::Fields fields{{field::level, std::to_string(key.GetLevel())},
-                            {field::tag, XmlTagName(attribute.GetTag())},
-                            {field::value, attribute.GetValue()},
-                            {field::knownRecords, knownRecords},
-                            {field::description, description},
-                            {field::archive, location.GetName()},
-                            {field::host, location.GetHostAddress()},
-                            {field::port, std::to_string(location.GetPort())},
-                            {field::aeTitle, location.GetAETitle()}};
+    DiskNote::Fields fields = NoteArchive(location);
+    fields.insert({{field::level, std::to_string(key.GetLevel())},
+                   {field::tag, XmlTagName(attribute.GetTag())},
+                   {field::value, attribute.GetValue()},
+                   {field::knownRecords, knownRecords},
+                   {field::description, description}});
     if (former)
         fields[field::formerValue] = *former;
     for (std::size_t index = 0; index < values.size(); ++index)

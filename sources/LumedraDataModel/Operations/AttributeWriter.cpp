@@ -2,33 +2,12 @@
 
 #include "LumedraDataModel/Operations/AttributeQueue.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Operations/NotedArchive.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
-#include "LumedraDataModel/Settings/FindByName.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Windows/UserWait.h"
-
-namespace {
-
-const DMArchiveLocation* FindAtFormerAddress(const DMArchiveLocation& former,
-                                             const DMVectorManager<DMArchiveLocation>& locations) {
-    const auto found =
-        std::ranges::find_if(locations, [&](const auto& location) { return location->IsSameArchive(former); });
-    return found != locations.end() ? found->get() : nullptr;
-}
-
-// Where it was, by whatever name, else where its name leads: somebody else may have its former address. Null when it
-// has been removed.
-const DMArchiveLocation* FindPresent(const DMArchiveLocation& former,
-                                     const DMVectorManager<DMArchiveLocation>& locations) {
-    if (const auto* const present = FindAtFormerAddress(former, locations))
-        return present;
-    const auto* const found = FindByName(locations, former.GetName());
-    return found && found->GetLocationType() == ArchiveLocationType::Archive ? found : nullptr;
-}
-
-} // namespace
 
 AttributeWriter::AttributeWriter(OperationListener& listener) : listener(listener) {}
 

@@ -226,12 +226,8 @@ ImageChanges DMLumedraWorkflow::FindImageChanges(const DMDicomTreeElement& study
         return {};
     std::vector<AskForChanges> questionsBeside;
     for (const auto* const other : studiesBeside)
-        questionsBeside.push_back(RememberImages(*other, profile));
+        questionsBeside.push_back(RememberImages(*other, MakeQueryProfile(profile)));
     return ::FindImageChanges(study, MakeQueryProfile(profile), longestSilence, questionsBeside);
-}
-
-AskForChanges DMLumedraWorkflow::RememberImages(const DMDicomTreeElement& study, const DMPACSProfile& profile) {
-    return ::RememberImages(study, MakeQueryProfile(profile));
 }
 
 void DMLumedraWorkflow::StoreDataset(DMDataset& dataset, const DMArchiveLocation& location,

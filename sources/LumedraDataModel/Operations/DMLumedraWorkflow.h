@@ -52,7 +52,6 @@ public:
     static ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMPACSProfile& profile,
                                          std::chrono::seconds longestSilence,
                                          const std::vector<DMDicomTreeElement*>& studiesBeside = {});
-    static AskForChanges RememberImages(const DMDicomTreeElement& study, const DMPACSProfile& profile);
     static void StoreDataset(DMDataset& dataset, const DMArchiveLocation& location, const std::string& sopClassUid,
                              bool releaseAfterwards); // throws unless the archive keeps it
     // False when the first one fails, which the user has been told. Throws when he gives it up. The files are numbered:

@@ -1,5 +1,6 @@
 #include "LumedraDataModel/Operations/DiskNote.h"
 
+#include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/System/NativePath.h"
@@ -89,6 +90,13 @@ bool DiskNote::Read() {
     return isWritten;
 }
 
+const std::string& DiskNote::Get(const std::string& field) const {
+    const auto found = fields.find(field);
+    if (found == fields.end())
+        throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "A note of unfinished work has no " + field + ".\n");
+    return found->second;
+}
+
 std::string DiskNote::GetTime() const {
     const auto time = std::strtoll(file.filename().c_str(), nullptr, 10);
     return QDateTime::fromMSecsSinceEpoch(time).toString("yyyy-MM-dd hh:mm").toStdString();
@@ -99,6 +107,11 @@ void DiskNote::Done() const {
     fs::remove(file, failure);
     if (failure)
         LogTrace(LogLevel::Error, "A note of finished work could not be removed: " + failure.message());
+}
+
+bool DiskNote::IsDone() const {
+    std::error_code unreachable;
+    return isWritten && !fs::exists(file, unreachable) && !unreachable;
 }
 
 std::vector<DiskNote> DiskNote::FindLeft(const std::string& subject) {

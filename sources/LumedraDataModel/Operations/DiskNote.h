@@ -17,8 +17,10 @@ public:
     bool Keep(); // tries again what had no room; false when there still is none
 
     const Fields& GetFields() const { return fields; }
-    std::string GetTime() const; // when it was written, as "2024-05-17 16:20"
+    const std::string& Get(const std::string& field) const; // throws when there is none
+    std::string GetTime() const;                            // when it was written, as "2024-05-17 16:20"
     void Done() const;
+    bool IsDone() const; // also by another session
 
     // Those that earlier sessions have left, the oldest first. They stay as well until they are done.
     static std::vector<DiskNote> FindLeft(const std::string& subject);

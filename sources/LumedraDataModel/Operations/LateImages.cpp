@@ -1,12 +1,16 @@
 #include "LumedraDataModel/Operations/LateImages.h"
 
+#include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomXml.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
-#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Operations/NotedArchive.h"
+#include "LumedraDataModel/Operations/NotedStudy.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
@@ -24,8 +28,19 @@ using namespace std::chrono_literals;
 
 namespace {
 
-std::string GetUid(const DMDicomTreeElement& study) {
-    return study.GetAttributeValue(tag::StudyInstanceUID).value_or("");
+constexpr const char* noteSubject = "Late Images";
+
+namespace field {
+constexpr const char* description = "Description";
+constexpr const char* marked = "Marked";
+constexpr const char* known = "Known";
+} // namespace field
+
+constexpr auto timeOfScanners = 6h;      // after which none sends any more
+constexpr auto timeOfReaders = 24h * 30; // who may be away, or not want to see an image
+
+std::string GetUid(const DMDicomTreeElement& study) { // also of an image's
+    return study.GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or("");
 }
 
 std::string GetImageUid(const DMDicomTreeElement& image) {
@@ -38,6 +53,17 @@ std::set<std::string> GetImages(const DMDicomTreeElement& study) {
         for (const auto& image : series->GetChildren())
             uids.insert(GetImageUid(*image));
     return uids;
+}
+
+void AddImages(DiskNote::Fields& fields, const std::set<std::string>& known) {
+    for (const std::string& uid : known)
+        fields[field::known] += uid + '\\';
+}
+
+std::set<std::string> GetKnownImages(const DiskNote& note) {
+    const auto known = note.GetFields().find(field::known);
+    const auto uids = SplitString(known != note.GetFields().end() ? known->second : "", '\\');
+    return {uids.begin(), uids.end()};
 }
 
 template <class Result>
@@ -69,14 +95,14 @@ std::ptrdiff_t CountUnknown(const std::set<std::string>& images, const std::set<
 }
 
 // Since the study was marked; empty when all is as it was.
-std::string DescribeNews(const ImageChanges& changes, const ImageChanges& known) {
+std::string DescribeNews(const ImageChanges& changes, const std::set<std::string>& known) {
     std::string news;
-    if (const auto count = CountUnknown(changes.added, known.added); count > 0) {
+    if (const auto count = CountUnknown(changes.added, known); count > 0) {
         news = "\nImages that have come since you marked it as diagnosed: " + std::to_string(count);
         for (const std::string& series : changes.extendedSeries)
             news += "\nSeries: " + series;
     }
-    if (const auto count = CountUnknown(changes.removed, known.removed); count > 0)
+    if (const auto count = CountUnknown(changes.removed, known); count > 0)
         news += "\nImages that are gone since you marked it as diagnosed: " + std::to_string(count);
     return news;
 }
@@ -111,37 +137,78 @@ LateImages::~LateImages() {
     platform::WaitUntil([this] { return !answers.valid() || IsReady(answers); });
 }
 
+void LateImages::GoOnWithLastSession() {
+    for (const DiskNote& note : DiskNote::FindLeft(noteSubject))
+        try {
+            if (const auto* const archive = FindPresent(ReadNotedArchive(note), document.GetArchiveLocations()))
+                FollowNoted(note, *archive);
+            else // it has been removed
+                note.Done();
+        } catch (const DMException& exception) {
+            LogException(LogLevel::Error, exception);
+            note.Done();
+        }
+}
+
 void LateImages::Follow(const DMDicomTreeElement& study, const ImageChanges& known) {
     Forget(study);
     const DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
     const auto* const archive = profile.GetArchiveLocation();
     const bool isKnown = !study.GetChildren().empty(); // else it is not clear what has been read
-    if (isKnown && archive && archive->GetLocationType() == ArchiveLocationType::Archive)
-        studies.push_back({.uid = GetUid(study),
-                           .description = DescribeStudy(study),
-                           .archive = archive->GetName(),
-                           .listed = GetImages(study),
-                           .known = known,
-                           .askForChanges = DMLumedraWorkflow::RememberImages(study, profile)});
+    if (!isKnown || !archive || archive->GetLocationType() != ArchiveLocationType::Archive)
+        return;
+    auto fields = NoteStudy(study, profile);
+    fields[field::description] = DescribeStudy(study);
+    fields[field::marked] = std::to_string(Clock::now().time_since_epoch().count());
+    for (const auto* const images : {&known.added, &known.removed})
+        AddImages(fields, *images);
+    FollowNoted(DiskNote(noteSubject, std::move(fields)), *archive);
+}
+
+void LateImages::FollowNoted(DiskNote note, const DMArchiveLocation& archive) {
+    const std::string uid = note.Get(XmlTagName(tag::StudyInstanceUID));
+    Forget(Find(uid, archive.GetName())); // a program that was killed may have left two notes
+    const Clock::duration marked(std::strtoll(note.Get(field::marked).c_str(), nullptr, 10));
+    studies.push_back({.uid = uid,
+                       .archive = archive.GetName(),
+                       .listed = ReadNotedImages(note),
+                       .known = GetKnownImages(note),
+                       .marked = Clock::time_point(marked),
+                       .note = std::move(note)});
 }
 
 void LateImages::Forget(const DMDicomTreeElement& study) {
-    if (const auto followed = Find(study); followed != studies.end())
-        studies.erase(followed);
+    Forget(Find(study));
+}
+
+void LateImages::Forget(Studies::iterator study) {
+    if (study == studies.end())
+        return;
+    if (study->note)
+        study->note->Done();
+    studies.erase(study);
 }
 
 void LateImages::OnMovedOrDeleted(const std::vector<DMDicomTreeElement*>& images) {
+    std::map<std::string, std::set<std::string>> imagesByStudy;
     for (const auto* const image : images)
-        for (Study& study : studies) {
-            study.known.added.insert(GetImageUid(*image));
-            study.known.removed.insert(GetImageUid(*image));
+        imagesByStudy[GetUid(*image)].insert(GetImageUid(*image));
+    for (Study& study : studies)
+        if (const auto moved = imagesByStudy.find(study.uid); moved != imagesByStudy.end() && study.note) {
+            auto fields = study.note->GetFields();
+            AddImages(fields, moved->second);
+            std::exchange(study.note, DiskNote(noteSubject, std::move(fields)))->Done();
+            study.known = GetKnownImages(*study.note);
         }
 }
 
-std::vector<LateImages::Study>::iterator LateImages::Find(const DMDicomTreeElement& study) {
-    return std::ranges::find_if(studies, [uid = GetUid(study), archive = GetArchiveName()](const Study& followed) {
-        return followed.uid == uid && followed.archive == archive;
-    });
+LateImages::Studies::iterator LateImages::Find(const std::string& uid, const std::string& archive) {
+    return std::ranges::find_if(
+        studies, [&](const Study& followed) { return followed.uid == uid && followed.archive == archive; });
+}
+
+LateImages::Studies::iterator LateImages::Find(const DMDicomTreeElement& study) {
+    return Find(GetUid(study), GetArchiveName());
 }
 
 std::string LateImages::GetArchiveName() const {
@@ -150,15 +217,18 @@ std::string LateImages::GetArchiveName() const {
 }
 
 void LateImages::Look() {
-    const auto longAgo = Clock::now() - 6h; // no scanner sends so late
-    std::erase_if(studies, [=](const Study& study) { return study.marked < longAgo; });
-    if (studies.empty())
+    std::vector<Question> questions;
+    for (const Study& study : studies)
+        if (study.note)
+            if (const auto* const archive = FindPresent(ReadNotedArchive(*study.note), document.GetArchiveLocations()))
+                questions.push_back({study.marked, *study.note, *archive});
+    if (questions.empty())
         return;
     if (answers.valid()) {
         isToLookAgain = true;
         return;
     }
-    answers = std::async(std::launch::async, &LateImages::Ask, studies, stop.get_token());
+    answers = std::async(std::launch::async, &LateImages::Ask, std::move(questions), stop.get_token());
     untilTold.start();
 }
 
@@ -176,7 +246,7 @@ DealtImages LateImages::OnImagesShown(const std::set<const DMImage*>& shown) {
             continue;
         extendedStudy = study->uid;
         const auto known = study->listed;
-        if (study->askForChanges)
+        if (study->note)
             Follow(*opened);
         else
             Forget(*opened);
@@ -191,18 +261,21 @@ bool LateImages::IsOpened(const std::string& studyUid) const {
                                [&](const auto* opened) { return GetUid(*opened) == studyUid; });
 }
 
-std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Study>& studies, const std::stop_token& stop) {
+std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Question>& questions, const std::stop_token& stop) {
     std::vector<Answer> answers;
     std::set<std::string> silentArchives; // which are left alone until the next time
-    for (const Study& study : studies)
+    for (const auto& [marked, note, archive] : questions) {
+        Answer& answer = answers.emplace_back(marked, Clock::now() - marked);
+        if (silentArchives.contains(archive.GetName()))
+            continue;
         try {
-            if (!study.askForChanges || silentArchives.contains(study.archive))
-                continue;
-            answers.push_back({study.marked, study.askForChanges(stop)});
+            const auto patient = ReadNotedStudy(note);
+            answer.changes = RememberImages(*patient->GetChildren().front(), ReadNotedSearch(note, archive))(stop);
         } catch (const DMException& exception) {
             LogException(LogLevel::Warn, exception);
-            silentArchives.insert(study.archive);
+            silentArchives.insert(archive.GetName());
         }
+    }
     return answers;
 }
 
@@ -215,21 +288,28 @@ void LateImages::Tell() {
         Look();
     if (IsOpened(extendedStudy)) // he reads that one first, and is asked about the others at his next step
         return;
-    for (const auto& [marked, changes] : told) {
+    for (const auto& [marked, age, changes] : told) {
         const auto found = std::ranges::find(studies, marked, &Study::marked);
-        if (found == studies.end() || Clock::now() < found->askedAgain || IsOpened(found->uid))
+        if (found == studies.end() || std::chrono::steady_clock::now() < found->askedAgain || IsOpened(found->uid))
             continue;
-        const std::string news = DescribeNews(changes, found->known);
+        const std::string news = changes ? DescribeNews(*changes, found->known) : "";
+        const bool isOver = age > (changes && news.empty() ? timeOfScanners : timeOfReaders);
+        if (found->note->IsDone() || (news.empty() && isOver)) {
+            Forget(found);
+            continue;
+        }
         if (news.empty())
             continue;
-        found->askedAgain = Clock::now() + 15min; // who does not want to see them now has them still before him
-        const Study study = *found;               // while the user is asked, others may come
-        if (!IsAnyLeft(study.listed, changes)) {
-            studies.erase(found);
-            TellWhereAllAre(study.description, news, changes.patient);
-        } else if (WantsToSee(study.description, news)) {
+        found->askedAgain = std::chrono::steady_clock::now() + 15min; // he has them still before him
+        const Study study = *found;                                   // while the user is asked, others may come
+        const std::string& description = study.note->Get(field::description);
+        if (!IsAnyLeft(study.listed, *changes))
+            TellWhereAllAre(description, news, changes->patient);
+        else if (WantsToSee(description, news))
             return Open(study);
-        }
+        else if (!isOver)
+            continue;
+        Forget(Find(study.uid, study.archive));
     }
 }
 

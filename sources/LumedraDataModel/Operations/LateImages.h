@@ -1,6 +1,8 @@
 #pragma once
 
 #include "LumedraDataModel/Hanging/DealDisplaySets.h"
+#include "LumedraDataModel/Operations/DiskNote.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "StudyDataModel/Workflows/ImageChanges.h"
 
 #include <QTimer>
@@ -17,13 +19,14 @@ class DMLumedraDoc;
 class DMPACSProfile;
 
 // What a scanner sends after its study was marked as diagnosed is in nobody's list of unread studies, and who deletes
-// images may not know who has read them. So the archive is asked in the background, for some hours, and whoever has
-// marked the study is told until he has opened it again.
+// images may not know who has read them. So the archive is asked in the background, until it has answered some hours
+// later, and whoever has marked the study is told until he has opened it again. Ending the program changes nothing.
 class LateImages {
 public:
     explicit LateImages(DMLumedraDoc& document);
     ~LateImages();
 
+    void GoOnWithLastSession();
     // The study has just been marked, although the user knew that the archive has these changes.
     void Follow(const DMDicomTreeElement& study, const ImageChanges& known = {});
     void Forget(const DMDicomTreeElement& study);
@@ -39,32 +42,41 @@ public:
     DMPACSProfile* FindInterruptedList() const;
 
 private:
-    using Clock = std::chrono::steady_clock;
+    using Clock = std::chrono::system_clock;
 
     struct Study {
         std::string uid;
-        std::string description;
         std::string archive;
-        std::set<std::string> listed; // images when it was marked
-        ImageChanges known;           // by then
-        Clock::time_point askedAgain; // if the user has not seen the study until then
-        AskForChanges askForChanges;  // none for one that is only awaited
-        Clock::time_point marked = Clock::now();
+        std::set<std::string> listed;                     // images when it was marked
+        std::set<std::string> known;                      // to have come or gone since
+        std::chrono::steady_clock::time_point askedAgain; // if the user has not seen the study until then
+        Clock::time_point marked;
+        std::optional<DiskNote> note; // none for one that is only awaited
+    };
+    struct Question {
+        Clock::time_point marked; // which tells the studies apart
+        DiskNote study;
+        DMArchiveLocation archive;
     };
     struct Answer {
-        Clock::time_point marked; // the study that was marked then
-        ImageChanges changes;
+        Clock::time_point marked;
+        Clock::duration age; // since then, when the archive was asked
+        std::optional<ImageChanges> changes;
     };
 
-    std::vector<Study>::iterator Find(const DMDicomTreeElement& study); // another archive may have it, too
-    std::string GetArchiveName() const;                                 // of the opened studies
-    static std::vector<Answer> Ask(const std::vector<Study>& studies, const std::stop_token& stop);
+    using Studies = std::vector<Study>;
+    Studies::iterator Find(const std::string& uid, const std::string& archive); // another one may have it, too
+    Studies::iterator Find(const DMDicomTreeElement& study);
+    void Forget(Studies::iterator study);
+    void FollowNoted(DiskNote note, const DMArchiveLocation& archive);
+    std::string GetArchiveName() const; // of the opened studies
+    static std::vector<Answer> Ask(const std::vector<Question>& questions, const std::stop_token& stop);
     bool IsOpened(const std::string& studyUid) const;
     void Tell();
     void Open(const Study& study);
 
     DMLumedraDoc& document;
-    std::vector<Study> studies;
+    Studies studies;
     std::string extendedStudy; // that was opened last to see late images
     platform::WeakPointer<DMPACSProfile> interruptedList;
     std::stop_source stop;

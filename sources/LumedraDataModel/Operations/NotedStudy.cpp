@@ -1,0 +1,102 @@
+#include "LumedraDataModel/Operations/NotedStudy.h"
+
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DicomStrings.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomXml.h"
+#include "LumedraDataModel/Operations/NotedArchive.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
+
+namespace {
+
+// The names of the fields. Those that end with a blank are followed by an ID or a tag.
+namespace field {
+constexpr const char* characterSet = "Character Set";
+constexpr const char* otherPatient = "Other Patient ";
+constexpr const char* wanted = "Wanted ";
+constexpr const char* series = "Series ";
+} // namespace field
+
+constexpr std::uint32_t studyTags[] = {tag::PatientID, tag::PatientName, tag::StudyInstanceUID};
+
+std::string GetValue(const DMDicomTreeElement& element, std::uint32_t tag, Relatives relatives = Relatives::None) {
+    return element.GetAttributeValue(tag, relatives, ValueForm::Stored).value_or("");
+}
+
+std::string ListImages(const DMDicomTreeElement& series) {
+    std::string text = GetValue(series, tag::Modality);
+    for (const auto& image : series.GetChildren())
+        text += '\\' + GetValue(*image, tag::SOPInstanceUID);
+    return text;
+}
+
+std::unique_ptr<DMDicomTreeElement> ReadSeries(const std::string& uid, const std::string& modalityAndImages) {
+    auto series = std::make_unique<DMDicomTreeElement>(level::Series);
+    series->SetAttributeValue(tag::SeriesInstanceUID, uid);
+    const auto values = SplitString(modalityAndImages, '\\');
+    series->SetAttributeValue(tag::Modality, values.front());
+    for (auto value = values.begin() + 1; value != values.end(); ++value) {
+        auto image = std::make_unique<DMDicomTreeElement>(level::Image);
+        image->SetAttributeValue(tag::SOPInstanceUID, *value);
+        series->AddChild(std::move(image));
+    }
+    return series;
+}
+
+// Gives each the rest of its name and its value.
+template <class Use>
+void ForEachField(const DiskNote& note, std::string_view beginning, const Use& use) {
+    for (const auto& [name, value] : note.GetFields())
+        if (name.starts_with(beginning))
+            use(name.substr(beginning.size()), value);
+}
+
+} // namespace
+
+DiskNote::Fields NoteStudy(const DMDicomTreeElement& study, const DMPACSProfile& profile) {
+    DiskNote::Fields fields = NoteArchive(*profile.GetArchiveLocation());
+    for (const auto tag : studyTags)
+        fields[XmlTagName(tag)] = GetValue(study, tag, Relatives::Ancestors);
+    fields[field::characterSet] = study.FindMissingCharacterSet();
+    for (const auto& [id, name] : study.GetOtherPatients())
+        fields[field::otherPatient + id] = name;
+    if (profile.ShowsQueryResultsOnly())
+        for (const auto& key : profile.GetQueryFilter().GetAttributes())
+            fields[field::wanted + XmlTagName(key.GetTag())] = key.GetValue();
+    for (const auto& series : study.GetChildren())
+        fields[field::series + GetValue(*series, tag::SeriesInstanceUID)] = ListImages(*series);
+    return fields;
+}
+
+std::set<std::string> ReadNotedImages(const DiskNote& note) {
+    std::set<std::string> images;
+    ForEachField(note, field::series, [&](const auto&, const auto& modalityAndImages) {
+        const auto values = SplitString(modalityAndImages, '\\');
+        images.insert(values.begin() + 1, values.end());
+    });
+    return images;
+}
+
+std::unique_ptr<DMDicomTreeElement> ReadNotedStudy(const DiskNote& note) {
+    auto study = std::make_unique<DMDicomTreeElement>(level::Study);
+    study->SetCharacterSet("");
+    study->ReadTextsAnew(note.Get(field::characterSet)); // there are none yet: these are right
+    for (const auto tag : studyTags)
+        study->SetAttributeValue(tag, note.Get(XmlTagName(tag)));
+    DMDicomTreeElement::PatientNames others;
+    ForEachField(note, field::otherPatient, [&](const auto& id, const auto& name) { others[id] = name; });
+    study->SetOtherPatients(std::move(others));
+    ForEachField(note, field::series,
+                 [&](const auto& uid, const auto& value) { study->AddChild(ReadSeries(uid, value)); });
+    auto patient = std::make_unique<DMDicomTreeElement>(level::Patient);
+    patient->AddChild(std::move(study));
+    return patient;
+}
+
+DMQueryProfile ReadNotedSearch(const DiskNote& note, const DMArchiveLocation& archive) {
+    std::vector<DMDicomAttribute> wanted;
+    ForEachField(note, field::wanted,
+                 [&](const auto& tag, const auto& value) { wanted.emplace_back(ParseHexTag(tag), value); });
+    const DMSearchFilter filter("", std::move(wanted));
+    return {&archive, &filter, DMSelectionFilter(SelectionType::MatchingStudies), true};
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "LumedraDataModel/Operations/DiskNote.h"
+#include "StudyDataModel/Searches/DMQueryProfile.h"
+
+#include <memory>
+#include <set>
+
+class DMDicomTreeElement;
+class DMPACSProfile;
+
+// A note of a study tells which images the user knows, and what he has searched for: enough for RememberImages.
+DiskNote::Fields NoteStudy(const DMDicomTreeElement& study, const DMPACSProfile& profile);
+std::set<std::string> ReadNotedImages(const DiskNote& note);              // their UIDs
+std::unique_ptr<DMDicomTreeElement> ReadNotedStudy(const DiskNote& note); // as the only one of its patient
+DMQueryProfile ReadNotedSearch(const DiskNote& note, const DMArchiveLocation& archive);
