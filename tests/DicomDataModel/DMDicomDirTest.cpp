@@ -172,6 +172,15 @@ TEST_F(DMDicomDirTest, TellsWhatElseIsOnAStick) {
     EXPECT_THAT(test::FailureOf([&] { Open(); }), testing::HasSubstr("There are images, but no DICOMDIR"));
 }
 
+TEST_F(DMDicomDirTest, TellsOfADiscThatComesWhileAStickIsShown) {
+    test::WriteMedium(folder / "STICK", twoPatients);
+    const auto medium = Open();
+    EXPECT_EQ(medium->GetFoldersLeftOut(), "");
+    test::WriteMedium(folder / "CD", {{"PID5", "M", "1", 1}});
+    medium->Connect();
+    EXPECT_EQ(medium->GetFoldersLeftOut(), "medium/CD");
+}
+
 TEST_F(DMDicomDirTest, TellsWhatIsLeftOfADiscWhenAnotherWasCopiedOverIt) {
     for (const fs::path& disc : {folder, folder / "Discs"}) {
         fs::remove_all(folder);

@@ -76,9 +76,7 @@ std::shared_ptr<const DMDicomDirFile::Disc> DMDicomDirFile::LoadDisc() const {
     std::error_code error;
     const fs::path medium = fs::absolute(GetFolder(), error);
     const fs::path folder = FindDirectoryFile(medium).empty() ? FindOnlyDisc(medium) : medium;
-    auto directory = std::make_shared<const DicomDirectory>(FindDirectoryFile(folder));
-    const std::string foldersLeftOut = Name(FindImageFolders(medium, folder, directory.get()), medium);
-    return std::make_shared<const Disc>(folder, std::move(directory), foldersLeftOut);
+    return std::make_shared<const Disc>(folder, std::make_shared<const DicomDirectory>(FindDirectoryFile(folder)));
 }
 
 // Ends the wait for a medium. All else ends soon by itself, and its result is not waited for.
@@ -125,7 +123,10 @@ std::shared_ptr<const DicomDirectory> DMDicomDirFile::GetDicomDir() const {
 }
 
 std::string DMDicomDirFile::GetFoldersLeftOut() const {
-    return GetDisc()->foldersLeftOut;
+    std::error_code error;
+    const fs::path medium = fs::absolute(GetFolder(), error);
+    const auto shown = GetDisc();
+    return Name(FindImageFolders(medium, shown->folder, shown->directory.get()), medium);
 }
 
 bool DMDicomDirFile::ValidateMedia() const {

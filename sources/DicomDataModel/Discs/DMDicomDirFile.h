@@ -28,7 +28,7 @@ public:
     // It stays valid when another medium comes. Throws before Connect.
     std::shared_ptr<const DicomDirectory> GetDicomDir() const;
 
-    // Where else on the medium images are, for the user. Empty when there are none.
+    // Where else images are by now, on the medium or on another one beside it, for the user. Empty when there are none.
     std::string GetFoldersLeftOut() const;
 
     // Whether the medium is still the one that was read. Waits for a drive that is still starting.
@@ -41,7 +41,6 @@ private:
     struct Disc {
         std::filesystem::path folder; // on a stick it may lie below the top
         std::shared_ptr<const DicomDirectory> directory;
-        std::string foldersLeftOut;
     };
 
     std::shared_ptr<const Disc> LoadDisc() const;
