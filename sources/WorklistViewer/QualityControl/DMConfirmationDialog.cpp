@@ -139,7 +139,7 @@ DMConfirmationDialog::DMConfirmationDialog(DMQCActionEdit& action, QWidget* pare
     auto* const command = New<QPlainTextEdit>(commandText);
     command->setReadOnly(true);
     command->setTabChangesFocus(true);
-    command->setFixedHeight(8 * command->fontMetrics().lineSpacing());
+    command->setFixedHeight(12 * command->fontMetrics().lineSpacing());
     SetContent(Column({Group("The attributes (modified attributes are displayed in bold font):", MakeScrollable(grid)),
                        Group("QC command to be executed:", command)}),
                {{writeButton, "&Write Data"}, {backButton, "<<   &Back"}, {platform::IDCANCEL, "&Cancel"}});

@@ -26,7 +26,9 @@
 
 #include <QDate>
 #include <QLabel>
+#include <QPlainTextEdit>
 #include <QProgressBar>
+#include <QScrollBar>
 #include <QTest>
 #include <dcmtk/dcmdata/dctk.h>
 
@@ -188,11 +190,14 @@ TEST_F(DMQualityControlWizardTest, WhoMovesAStudyOfTodayIsToldThatItMayNotBeComp
     const std::string today = QDate::currentDate().toString("yyyyMMdd").toStdString();
     Store(samples::CrThorax({.patient = {.id = "C1", .name = "Today^Tim"}, .date = today, .matrix = 16}));
     QueryWorkList();
+    document.MarkDiagnosed(*GetImages("C1")[0]->GetAncestor(level::Study), true);
     const auto warning = HasSubstr("still to come from the device");
     for (const std::string id : {"B1", "C1"}) {
         DMQCActionMove move("", location, *GetImages(id)[0], level::Study, false);
         const auto check = [&](Dialog& dialog) {
-            EXPECT_EQ(testing::Matches(warning)(GetControlText(*dialog.Control(commandText))), id == "C1") << id;
+            const auto& text = dynamic_cast<const QPlainTextEdit&>(*dialog.Control(commandText));
+            EXPECT_EQ(testing::Matches(warning)(GetControlText(text)), id == "C1") << id;
+            EXPECT_EQ(text.verticalScrollBar()->maximum(), 0) << "not all is seen: " << GetControlText(text);
             Click(platform::IDCANCEL)(dialog);
         };
         Run(move, {Find("A1"), Click(nextButton), check});
