@@ -9,6 +9,7 @@
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
+#include "Platform/Windows/FrameWindow.h"
 #include "Reporting/DMDicomStructuredReport.h"
 #include "Reporting/Exporters/PaperPrinting.h"
 #include "StudyDataModel/Images/DMImage.h"
@@ -142,8 +143,10 @@ void DMStructuredReportView::OnPrint() {
     if (!BelongToTheirPatients({shownReport}, *document.GetPACSProfileManager().GetSelectedProfile()))
         return;
     QPrinter printer;
-    if (AskForPrinter(printer, window()))
-        Print(printer);
+    if (!AskForPrinter(printer, window()))
+        return;
+    platform::BringToFront(*window()); // a message belongs to it, and would else lie behind it
+    Print(printer);
 }
 
 void DMStructuredReportView::OnUpdatePrint(platform::CommandState& state) {

@@ -11,10 +11,14 @@
 #include "Support/ScriptedMessageBoxes.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QFile>
 #include <QLabel>
+#include <QLineEdit>
+#include <QPrintDialog>
 #include <QPrinter>
 #include <QTextBrowser>
+#include <QTimer>
 
 #include <gmock/gmock.h>
 
@@ -120,6 +124,26 @@ TEST(DMStructuredReportWindow, BlankLinesAtTheEndOfAReportTakeNoPage) {
     while (countPages(text + "\nNormal") == 1)
         text += "\nNormal";
     EXPECT_EQ(countPages(text + "\n\n\n"), 1);
+}
+
+TEST(DMStructuredReportWindow, WhatPrintingHasToTellIsSeenInFrontOfTheReport) {
+    ViewingStation station;
+    station.AddImages(MakeReport("Text", "20240102", "091500"));
+    station.Hang();
+    station.ReceiveAll();
+    DMStructuredReportWindow window(station.document);
+    window.InitialUpdate(true);
+    window.show();
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [] {
+        if (auto* const dialog = qobject_cast<QPrintDialog*>(QApplication::activeModalWidget())) {
+            dialog->findChild<QLineEdit*>("filename")->setText((test::SandboxFolder() / "printed.pdf").c_str());
+            dialog->accept();
+        }
+    });
+    user.start(10);
+    window.GetActions().Execute(command::PrintReport);
+    EXPECT_EQ(platform::GetWindowInUse(), &window);
 }
 
 TEST(DMStructuredReportWindow, PrintsNoReportThatHasGoneToAnotherPatient) {
