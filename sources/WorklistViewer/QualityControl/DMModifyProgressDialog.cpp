@@ -217,7 +217,7 @@ bool DMModifyProgressDialog::IsRefused() const {
 }
 
 void DMModifyProgressDialog::TellOutcome() const {
-    if (confirmed == total)
+    if (IsDone())
         return;
     const int left = action.GetTransactionCount();
     const int failed = total - left - confirmed;

@@ -15,6 +15,7 @@ public:
 
     void TellOutcome() const; // how much the archive has confirmed, unless that is all
     // Nothing is half done and nothing goes on, so that all can be tried again. Images that were stored are known.
+    bool IsDone() const { return confirmed == total; }
     bool IsRefused() const;
 
 private:

@@ -506,6 +506,27 @@ std::vector<DMDicomTreeElement*> DMQCActionEdit::GetImagesOfPatient() const {
     return images;
 }
 
+std::string DMQCActionEdit::FindPrevailingOwner() const {
+    const bool isStudyKnown = !MovesImages() || IsModified(tag::StudyInstanceUID);
+    const std::string uid = GetSourceValue(tag::SOPInstanceUID);
+    DMDicomTreeElement found(level::WorkList);
+    FlatQueryAndWait(found,
+                     {tag::SOPInstanceUID, tag::StudyInstanceUID, tag::PatientID, tag::PatientName,
+                      tag::PatientBirthDate, tag::PatientSex},
+                     GetArchiveLocation(),
+                     DMSearchFilter("", {DMDicomAttribute(tag::SOPInstanceUID, uid),
+                                         DMDicomAttribute(tag::QueryRetrieveLevel, "IMAGE")}));
+    const auto isElsewhere = [&](const DMDicomTreeElement& image, std::uint32_t tag) {
+        const std::string told = GetStoredValue(image, tag);
+        return !told.empty() && told != GetNewValue(tag);
+    };
+    for (const auto& image : found.GetChildren())
+        if (GetStoredValue(*image, tag::SOPInstanceUID) == uid &&
+            (isElsewhere(*image, tag::PatientID) || (isStudyKnown && isElsewhere(*image, tag::StudyInstanceUID))))
+            return DescribePatient(*image);
+    return "";
+}
+
 // The studies of one patient may tell differently who he is, or his images. All of them get what the user sees and
 // confirms.
 void DMQCActionEdit::FindDisputedTags() {

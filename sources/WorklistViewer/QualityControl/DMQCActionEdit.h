@@ -53,6 +53,10 @@ public:
     // Lines about those of them that may be somebody else's; mostly empty.
     const std::string& GetRemarks() const { return remarks; }
 
+    // To be asked for when the change is done. Another workstation may have given the images to somebody else at the
+    // same time: to whom the archive has them then.
+    std::string FindPrevailingOwner() const;
+
     // What loaded images call the patient although the archive lists them as his: they came after he was corrected.
     std::set<std::string> FindOtherNamesInImages() const;
 

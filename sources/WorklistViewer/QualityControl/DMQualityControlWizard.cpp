@@ -82,6 +82,17 @@ bool IsTorn(const DMQCActionImport& import) {
     }
 }
 
+void TellPrevailingOwner(const DMQCActionEdit& edit) {
+    try {
+        if (const std::string owner = edit.FindPrevailingOwner(); !owner.empty())
+            platform::ShowMessageBox("At the same time somebody else has changed these images, too. The archive has "
+                                     "them now for:\n" +
+                                     owner + "\n\nAgree with him whose they are.");
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Warn, exception);
+    }
+}
+
 void TellLaterImages(const LaterImages& images) {
     try {
         if (const auto count = images.Count(); count > 0)
@@ -266,6 +277,9 @@ bool DMQualityControlWizard::CarryOut() {
         platform::ShowMessageBox("While the images were being stored, somebody else has changed this patient in the "
                                  "archive, or imported the same images for another patient. Some of them may have the "
                                  "wrong data.\n\nDelete these images from the archive, and import them again.");
+    if (const auto* const edit = dynamic_cast<const DMQCActionEdit*>(&action);
+        edit && edit->AreSourcesArchived() && progress.IsDone())
+        TellPrevailingOwner(*edit);
     if (action.GetFailedTransactionCount() == 0) // else the user looks again anyhow
         TellLaterImages(laterImages);
     return !progress.IsRefused();

@@ -649,6 +649,21 @@ TEST_F(DMQualityControlWizardTest, WhoTypesWhileAnotherWorkstationCorrectsThePat
     EXPECT_THAT(report.Texts(), ElementsAre(HasSubstr("select them there and begin again")));
 }
 
+TEST_F(DMQualityControlWizardTest, WhoMovesAStudyThatIsMovedElsewhereInTheSameMomentHearsWhoHasItNow) {
+    const auto findStudies = [&] { return AskArchive("STUDY", {tag::PatientID}); };
+    DMQCActionMove other("", location, *GetImages("B1")[0], level::Study, false);
+    other.SetModifiedAttributes(Edit(other, {{tag::PatientID, "C1"}, {tag::PatientName, "Other^Olga"}}));
+    const auto moveElsewhere = [&](Dialog& dialog) {
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !testing::Matches(Contains("B1"))(findStudies()); }));
+        EXPECT_EQ(CarryOut(other), 0);
+        WaitForEnd(dialog);
+    };
+    const ScriptedMessageBoxes report{platform::IDOK};
+    DMQCActionMove move("", location, *GetImages("B1")[0], level::Study, false);
+    Run(move, {Find("A1"), Click(nextButton), Click(writeButton), moveElsewhere});
+    EXPECT_THAT(report.Texts(), ElementsAre(HasSubstr("Other, Olga")));
+}
+
 TEST_F(DMQualityControlWizardTest, AChangeGoesOnWhenTheArchiveHasNoTimeForQuestions) {
     archive.Order("fault progress wrong-message times 2");
     DMQCActionEditExpert edit("", location, *GetImages("B1")[0], level::Study);
