@@ -393,7 +393,7 @@ TEST_F(QualityControlJourneys, ADiscsStudyIsImportedUnderANewPatientID) {
         archive.Order("clear");
         chooseDisc();
         LetLoginExpire();
-        EXPECT_FALSE(GetCommandState(*window, command::ImportSelectedImages).enabled);
+        EXPECT_THAT(GetCommandState(*window, command::ImportSelectedImages).text, Optional(HasSubstr("log in first")));
         LogInAgain();
         EXPECT_THAT(Order(command::ImportSelectedImages, import, {IDOK}),
                     ElementsAre(AllOf(StartsWith("2 of 4 images were in the archive already, for Hansen, A."),

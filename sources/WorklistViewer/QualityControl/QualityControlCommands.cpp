@@ -267,8 +267,10 @@ void QualityControlCommands::OnImport() {
 void QualityControlCommands::OnUpdateImport(platform::CommandState& state) {
     const auto* const medium = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation();
     const auto* const master = document.GetArchiveLocations().GetMasterArchiveLocation();
-    state.enabled = medium && medium->GetLocationType() == ArchiveLocationType::DicomDir && master &&
-                    GetQualityControlSession().MayImport(*master) && !document.IsWorkListInUse();
+    const bool isDisc = medium && medium->GetLocationType() == ArchiveLocationType::DicomDir && master;
+    const bool isPossible = isDisc && GetQualityControlSession().MayImport(*master);
+    state.text = isDisc && !isPossible ? "&Import Selected Images (log in first)..." : "&Import Selected Images...";
+    state.enabled = isPossible && !document.IsWorkListInUse();
     if (state.enabled) {
         const Images images = GetSelectedImages();
         state.enabled = !images.empty() && BelongTogether(images, level::Patient);
