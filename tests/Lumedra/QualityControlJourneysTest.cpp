@@ -403,6 +403,24 @@ TEST_F(QualityControlJourneys, ADiscsStudyIsImportedUnderANewPatientID) {
     EXPECT_THAT(imported(), ElementsAre("A2 Hansen^A.", "A2 Hansen^A.", "A2 Hansen^A.", "A2 Hansen^A."));
 }
 
+TEST_F(QualityControlJourneys, WhoPutsInTheNextDiscFindsItsPatientSelected) {
+    DMArchiveLocation location("Disc", MakeDisc(), false);
+    Work([&] {
+        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
+        profile.SetArchiveLocation(&location);
+        profile.SetSearchFilter(nullptr);
+        ClickProfile(*window, 0);
+        Choose("Hansen, A.");
+        ClickProfile(*window, 1);
+        Choose("Berg, Bo");
+        std::filesystem::remove_all(test::SandboxFolder() / "disc");
+        MakeDisc({.id = "NEXT", .name = "Next^Nora"});
+        ClickProfile(*window, 0);
+        WaitForSelected(tag::PatientID, "NEXT");
+        profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
+    });
+}
+
 TEST_F(QualityControlJourneys, ADiscsImagesComeUnderTheConfirmedPatientWhateverTheyTellThemselves) {
     const std::string disc = MakeDisc();
     ASSERT_EQ(test::ServerProcess({"dcmodify", "-nb", "-m", "PatientName=Berg^Bo", "-m", "PatientID=B1", "-i",

@@ -39,12 +39,17 @@ DMSelectionFilter SelectWanted(const DMPACSProfile& customQuery) {
     return customQuery.GetSelectionFilter();
 }
 
-// What a list selects when it is asked for once more: the same, and nobody in the place of a patient who has gone. New
-// criteria may name whom the user wants.
+// What a list selects when it is asked for once more: the same, and nobody in the place of a patient who has gone. But
+// a disc without him is another one. New criteria may name whom the user wants.
 DMSelectionFilter GetSelection(const DMPACSProfile& profile, const WorkListQueries& queries) {
     DMSelectionFilter selection = profile.GetSelectionFilter();
-    if (!profile.IsAdHocQuery() && queries.WasListUsed(profile))
-        selection.KeepSelection();
+    const auto* const location = profile.GetArchiveLocation();
+    const bool isMedium = location && location->GetLocationType() == ArchiveLocationType::DicomDir;
+    if (!profile.IsAdHocQuery() && queries.WasListUsed(profile)) {
+        selection.KeepStudies();
+        if (!isMedium)
+            selection.ReplaceNoPatient();
+    }
     return profile.IsAdHocQuery() && selection.GetKeys().empty() ? SelectWanted(profile) : selection;
 }
 

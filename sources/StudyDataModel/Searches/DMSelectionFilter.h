@@ -34,8 +34,8 @@ public:
     // For a list that is asked for once more. The user's next order must not be about somebody else than the patient
     // who was selected before, unless the matching studies are with that one now.
     void ReplaceNoPatient() { replacesPatient = false; }
-    // Likewise, and of this patient the same studies, as long as he has got no new one.
-    void KeepSelection() { replacesPatient = false, keepsStudies = true; }
+    // Of this patient the same studies, as long as he has got no new one.
+    void KeepStudies() { keepsStudies = true; }
 
     // Without select, the element and everything below it is deselected.
     void ApplySelection(DMDicomTreeElement& element, bool select) const;

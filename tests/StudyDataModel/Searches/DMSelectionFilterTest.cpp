@@ -107,7 +107,8 @@ TEST_F(SelectionFilterTest, ARefreshSelectsTheSameStudyUntilItHasLeftTheListOfUn
         for (const auto& uid : unread)
             workList.AddQueriedStudyUid(uid);
         DMSelectionFilter selection(SelectionType::MostRecentStudy);
-        selection.KeepSelection();
+        selection.ReplaceNoPatient();
+        selection.KeepStudies();
         selection.ApplySelection(ann, true);
         return workList.GetSelectedStudies();
     };
