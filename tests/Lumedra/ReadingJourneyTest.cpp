@@ -1336,9 +1336,9 @@ TEST_F(ReadingJourney, TheReaderOfACommentOnAClipIsToldItsSeriesAndFrame) {
         while (comments.HitTest(place).row != 1)
             ++place.ry();
         QTest::mouseDClick(comments.viewport(), Qt::LeftButton, {}, place);
-        const std::string series = "\nSeries    : 1 Liver and right kidney\n";
-        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr(series + "Frame     : 2 of image 1\nComments: \n\nA cyst"),
-                                               HasSubstr(series + "Comments: \n\nThe clip")));
+        const std::string series = "\nSeries    : 1 Liver and right kidney";
+        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr(series + ", frame 2 of image 1\nComments: \n\nA cyst"),
+                                               HasSubstr(series + ", image 1\nComments: \n\nThe clip")));
 
         ClickRow(GetList(workList, level::Series), "KO");
         workList.GetActions().Execute(command::ViewImages);

@@ -440,7 +440,7 @@ TEST_F(WorkListTest, ACommentOnAnImageIsReadBelowItsStudy) {
         QTest::mouseDClick(comments.viewport(), Qt::LeftButton, {}, {20, 10});
         EXPECT_THAT(answers.Texts(),
                     ElementsAre(AllOf(HasSubstr("Author    : Poe, Pia\nWritten   : "),
-                                      HasSubstr("\nSeries    : 1 Localizer\nComments: \n\nPatient moved"))));
+                                      HasSubstr("\nSeries    : 1 Localizer, image 1\nComments: \n\nPatient moved"))));
         EXPECT_FALSE(app.GetDocument().AreImagesShown());
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });

@@ -86,11 +86,15 @@ std::unique_ptr<DMAnnotation> MakeText(const std::string& text, PointF place, co
     return annotation;
 }
 
-// As a comment names it. Empty for an image without further frames.
-std::string DescribeFrame(const DMFrame& frame) {
-    return frame.GetImage()->GetFrameList()->GetFrameCount() < 2
-               ? ""
-               : " (frame " + DescribeFrameNumber(frame.GetFrameNumber(), *frame.GetImage()) + ")";
+// "Image: 30 / 75", with what a comment calls it where that is not its place in the stack.
+std::string DescribePlace(const DMFrame& frame, const DMFrameList& frames) {
+    const auto place = std::to_string(frames.IndexOf(frame) + 1);
+    DMImage& image = *frame.GetImage();
+    const bool hasFrames = image.GetFrameList()->GetFrameCount() > 1;
+    const std::string number = DescribeNumber(hasFrames ? frame.GetFrameNumber() : 0, image);
+    const bool isTold = number.empty() || number == "image " + place || !(hasFrames || frame.IsStackModality());
+    return platform::FormatString(text::ShownImage, {place, std::to_string(frames.GetFrameCount())}) +
+           (isTold ? "" : " (" + number + ")");
 }
 
 } // namespace
@@ -110,10 +114,7 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
     const DMFrameList& frames = view.GetNavigator().GetFrameList();
     if (!Shows(configuration, tag::WindowWidth) && !frame.IsColor())
         AddWindow();
-    AddLine(platform::FormatString(
-                text::ShownImage, {std::to_string(frames.IndexOf(frame) + 1), std::to_string(frames.GetFrameCount())}) +
-                DescribeFrame(frame),
-            note);
+    AddLine(DescribePlace(frame, frames), note);
     if (!Shows(configuration, tag::SeriesDescription))
         AddLine(platform::FormatString(text::ShownSeries, {DescribeSeries(*frame.GetImage())}), note);
     const auto [bValue, echoTime] = frame.GetSlice().weighting;

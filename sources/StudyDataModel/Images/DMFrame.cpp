@@ -82,9 +82,12 @@ bool IsStackModality(std::string_view modality) {
     return std::ranges::find(stackModalities, platform::ToUpper(modality)) != std::end(stackModalities);
 }
 
-std::string DescribeFrameNumber(int frame, const DMDicomTreeElement& image) {
+std::string DescribeNumber(int frame, const DMDicomTreeElement& image) {
     const int number = LeadingInteger(image.GetAttributeValue(tag::InstanceNumber).value_or(""));
-    return std::to_string(frame) + (number > 0 ? " of image " + std::to_string(number) : "");
+    const std::string numbered = number > 0 ? "image " + std::to_string(number) : "";
+    if (frame < 1)
+        return numbered;
+    return "frame " + std::to_string(frame) + (numbered.empty() ? "" : " of " + numbered);
 }
 
 std::string DescribeSeries(const DMDicomTreeElement& image) {
@@ -92,6 +95,11 @@ std::string DescribeSeries(const DMDicomTreeElement& image) {
         return image.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
     };
     return getValue(tag::SeriesNumber) + " " + getValue(tag::SeriesDescription);
+}
+
+std::string DescribePlace(int frame, const DMDicomTreeElement& image) {
+    const std::string number = DescribeNumber(frame, image);
+    return DescribeSeries(image) + (number.empty() ? "" : ", " + number);
 }
 
 bool DMFrame::IsStackModality() const {

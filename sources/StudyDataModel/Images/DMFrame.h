@@ -10,10 +10,13 @@ class DMViewPortPresentationState;
 struct SIZE;
 
 bool IsStackModality(std::string_view modality); // whose images are seen one behind the other
-// "5 of image 2": the same for all readers, however the images of a series are sorted.
-std::string DescribeFrameNumber(int frame, const DMDicomTreeElement& image);
+// "frame 5 of image 2": the same for all readers, however the images of a series are sorted. Without a frame the whole
+// image is meant.
+std::string DescribeNumber(int frame, const DMDicomTreeElement& image);
 // "3 Apical 4CH": the series that the image is of.
 std::string DescribeSeries(const DMDicomTreeElement& image);
+// "3 Apical 4CH, image 2": where others find it.
+std::string DescribePlace(int frame, const DMDicomTreeElement& image);
 
 // One frame of one image, as viewers, display sets and printing show it. It has nothing but a presentation state, if
 // somebody gives it one: all else belongs to the image, which a frame must not outlive. Two frames are equal when image

@@ -131,11 +131,8 @@ std::string DMCommentsListView::Describe(int item, const std::string& heading) c
         return found == comments[item].end() ? std::string() : found->second;
     };
     std::string place;
-    if (const auto* const image = FindImage(*GetRows()[item], get(tag::ReferencedSOPInstanceUID))) {
-        place = "Series    : " + DescribeSeries(*image) + "\n";
-        if (const int frame = LeadingInteger(get(tag::ReferencedFrameNumber)); frame > 0)
-            place += "Frame     : " + DescribeFrameNumber(frame, *image) + "\n";
-    }
+    if (const auto* const image = FindImage(*GetRows()[item], get(tag::ReferencedSOPInstanceUID)))
+        place = "Series    : " + DescribePlace(LeadingInteger(get(tag::ReferencedFrameNumber)), *image) + "\n";
     const std::string written = GetValue(*GetRows()[item], tag::ContentDate, ValueForm::Display) + " " +
                                 GetValue(*GetRows()[item], tag::ContentTime, ValueForm::Display);
     return "Author    : " + get(tag::PersonName) + "\nWritten   : " + written + "\n" + place + heading +

@@ -80,6 +80,17 @@ TEST(ViewportTexts, AreAboutTheImagesOnTheScreenWhateverIsSelectedInTheWorkList)
     }
 }
 
+TEST(ViewportTexts, TellTheNumberByWhichACommentFindsASlice) {
+    ViewingStation station;
+    const auto images = station.AddImages(CtSlices(3));
+    int number = 100;
+    for (DMImage* const image : images)
+        image->SetAttributeValue(tag::InstanceNumber, std::to_string(++number));
+    station.Hang();
+    station.ReceiveAll();
+    EXPECT_THAT(GetTexts(station.GetView()), Contains("Image: 1 / 3 (image 101)"));
+}
+
 TEST(ViewportTexts, TellStudiesOfOneDayApartByTheirTimes) {
     const auto chest = [](int number, const std::string& time) {
         return samples::DxPelvis({.number = number, .date = "20241225", .time = time, .matrix = 64});

@@ -34,9 +34,10 @@ DMLumedraAddCommentaryDialog::DMLumedraAddCommentaryDialog(DMLumedraDoc& documen
     auto* const title = New<QComboBox>(titleCombo);
     for (const ConceptCode& code : DMKODataset::GetDocumentTitles())
         title->addItem(QString::fromStdString(code.meaning));
-    const std::string commented = DescribeStudy(image, document.GetDisplaySets()) + ", series " + DescribeSeries(image);
-    SetContent(Column({Explanation(frame > 0 ? commented + ", frame " + DescribeFrameNumber(frame, image) : commented),
-                       "&Comment:", text, Grid({{"Report &author:", author}, {"Document &title:", title}})}));
+    const std::string commented =
+        DescribeStudy(image, document.GetDisplaySets()) + ", series " + DescribePlace(frame, image);
+    SetContent(Column(
+        {Explanation(commented), "&Comment:", text, Grid({{"Report &author:", author}, {"Document &title:", title}})}));
 }
 
 DMLumedraAddCommentaryDialog::~DMLumedraAddCommentaryDialog() = default;
