@@ -34,8 +34,10 @@ namespace field {
 constexpr const char* description = "Description";
 constexpr const char* marked = "Marked";
 constexpr const char* known = "Known";
+constexpr const char* newPlace = "New Place"; // of images that the user has moved; else he has marked the study
 } // namespace field
 
+constexpr auto timeToDecide = 15min;
 constexpr auto timeOfScanners = 6h;      // after which none sends any more
 constexpr auto timeOfReaders = 24h * 30; // who may be away, or not want to see an image
 
@@ -94,16 +96,26 @@ std::ptrdiff_t CountUnknown(const std::set<std::string>& images, const std::set<
     return std::ranges::count_if(images, [&](const auto& uid) { return !known.contains(uid); });
 }
 
-// Since the study was marked; empty when all is as it was.
-std::string DescribeNews(const ImageChanges& changes, const std::set<std::string>& known) {
+bool IsFormer(const DiskNote& study) {
+    return study.GetFields().contains(field::newPlace);
+}
+
+// Empty when all is as it was.
+std::string DescribeNews(const ImageChanges& changes, const std::set<std::string>& known, const DiskNote& study) {
+    const std::string since = IsFormer(study) ? "since you moved others to " + study.Get(field::newPlace) + ": "
+                                              : "since you marked it as diagnosed: ";
     std::string news;
     if (const auto count = CountUnknown(changes.added, known); count > 0) {
-        news = "\nImages that have come since you marked it as diagnosed: " + std::to_string(count);
+        news = "\nImages that have come " + since + std::to_string(count);
         for (const std::string& series : changes.extendedSeries)
             news += "\nSeries: " + series;
     }
     if (const auto count = CountUnknown(changes.removed, known); count > 0)
-        news += "\nImages that are gone since you marked it as diagnosed: " + std::to_string(count);
+        news += "\nImages that are gone " + since + std::to_string(count);
+    if (!news.empty() && IsFormer(study))
+        news +=
+            "\n\nIf they belong to those, move them with Quality Control > Move > Study: set the level \"Study\", and "
+            "select the one that has the others.";
     return news;
 }
 
@@ -157,12 +169,32 @@ void LateImages::Follow(const DMDicomTreeElement& study, const ImageChanges& kno
     const bool isKnown = !study.GetChildren().empty(); // else it is not clear what has been read
     if (!isKnown || !archive || archive->GetLocationType() != ArchiveLocationType::Archive)
         return;
-    auto fields = NoteStudy(study, profile);
+    auto images = known.added;
+    images.insert(known.removed.begin(), known.removed.end());
+    Follow(study, NoteStudy(study, profile), images);
+}
+
+void LateImages::FollowFormerStudy(const std::vector<DMDicomTreeElement*>& images, const std::string& newPlace,
+                                   bool isTold) {
+    const DMDicomTreeElement& study = *images.front()->GetAncestor(level::Study);
+    if (const auto known = Find(study); known != studies.end() && known->note && !IsFormer(*known->note))
+        return; // he has marked it, and is told of all that comes
+    auto fields = NoteFormerStudy(images, *document.GetPACSProfileManager().GetSelectedProfile());
+    fields[field::newPlace] = newPlace;
+    std::set<std::string> moved;
+    for (const auto* const image : images)
+        moved.insert(GetImageUid(*image));
+    Follow(study, std::move(fields), moved);
+    if (isTold)
+        studies.back().askedAgain = std::chrono::steady_clock::now() + timeToDecide;
+}
+
+void LateImages::Follow(const DMDicomTreeElement& study, DiskNote::Fields fields, const std::set<std::string>& known) {
     fields[field::description] = DescribeStudy(study);
     fields[field::marked] = std::to_string(Clock::now().time_since_epoch().count());
-    for (const auto* const images : {&known.added, &known.removed})
-        AddImages(fields, *images);
-    FollowNoted(DiskNote(noteSubject, std::move(fields)), *archive);
+    AddImages(fields, known);
+    FollowNoted(DiskNote(noteSubject, std::move(fields)),
+                *document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation());
 }
 
 void LateImages::FollowNoted(DiskNote note, const DMArchiveLocation& archive) {
@@ -189,17 +221,25 @@ void LateImages::Forget(Studies::iterator study) {
     studies.erase(study);
 }
 
-void LateImages::OnMovedOrDeleted(const std::vector<DMDicomTreeElement*>& images) {
+void LateImages::OnMovedOrDeleted(const std::vector<DMDicomTreeElement*>& images, const std::string& newStudy) {
     std::map<std::string, std::set<std::string>> imagesByStudy;
     for (const auto* const image : images)
-        imagesByStudy[GetUid(*image)].insert(GetImageUid(*image));
+        for (const std::string& study : {GetUid(*image), newStudy})
+            imagesByStudy[study].insert(GetImageUid(*image));
     for (Study& study : studies)
-        if (const auto moved = imagesByStudy.find(study.uid); moved != imagesByStudy.end() && study.note) {
-            auto fields = study.note->GetFields();
-            AddImages(fields, moved->second);
-            std::exchange(study.note, DiskNote(noteSubject, std::move(fields)))->Done();
-            study.known = GetKnownImages(*study.note);
-        }
+        if (const auto changed = imagesByStudy.find(study.uid); changed != imagesByStudy.end() && study.note)
+            AddKnown(study, changed->second);
+}
+
+void LateImages::AddKnown(Study& study, const std::set<std::string>& images) {
+    std::set<std::string> added;
+    std::ranges::set_difference(images, study.known, std::inserter(added, added.end()));
+    if (added.empty())
+        return;
+    auto fields = study.note->GetFields();
+    AddImages(fields, added);
+    std::exchange(study.note, DiskNote(noteSubject, std::move(fields)))->Done();
+    study.known.merge(added);
 }
 
 LateImages::Studies::iterator LateImages::Find(const std::string& uid, const std::string& archive) {
@@ -244,6 +284,10 @@ DealtImages LateImages::OnImagesShown(const std::set<const DMImage*>& shown) {
         const auto study = Find(*opened);
         if (study == studies.end() || study->listed == GetImages(*opened))
             continue;
+        if (study->note && IsFormer(*study->note)) { // he has moved the others
+            AddKnown(*study, GetImages(*opened));
+            continue;
+        }
         extendedStudy = study->uid;
         const auto known = study->listed;
         if (study->note)
@@ -292,7 +336,7 @@ void LateImages::Tell() {
         const auto found = std::ranges::find(studies, marked, &Study::marked);
         if (found == studies.end() || std::chrono::steady_clock::now() < found->askedAgain || IsOpened(found->uid))
             continue;
-        const std::string news = changes ? DescribeNews(*changes, found->known) : "";
+        const std::string news = changes ? DescribeNews(*changes, found->known, *found->note) : "";
         const bool isOver = age > (changes && news.empty() ? timeOfScanners : timeOfReaders);
         if (found->note->IsDone() || (news.empty() && isOver)) {
             Forget(found);
@@ -300,8 +344,8 @@ void LateImages::Tell() {
         }
         if (news.empty())
             continue;
-        found->askedAgain = std::chrono::steady_clock::now() + 15min; // he has them still before him
-        const Study study = *found;                                   // while the user is asked, others may come
+        found->askedAgain = std::chrono::steady_clock::now() + timeToDecide; // he has them still before him
+        const Study study = *found;                                          // while the user is asked, others may come
         const std::string& description = study.note->Get(field::description);
         if (!IsAnyLeft(study.listed, *changes))
             TellWhereAllAre(description, news, changes->patient);

@@ -21,6 +21,7 @@ class DMPACSProfile;
 // What a scanner sends after its study was marked as diagnosed is in nobody's list of unread studies, and who deletes
 // images may not know who has read them. So the archive is asked in the background, until it has answered some hours
 // later, and whoever has marked the study is told until he has opened it again. Ending the program changes nothing.
+// Likewise a scanner does not know that the study to which it sends has been moved.
 class LateImages {
 public:
     explicit LateImages(DMLumedraDoc& document);
@@ -30,7 +31,11 @@ public:
     // The study has just been marked, although the user knew that the archive has these changes.
     void Follow(const DMDicomTreeElement& study, const ImageChanges& known = {});
     void Forget(const DMDicomTreeElement& study);
-    void OnMovedOrDeleted(const std::vector<DMDicomTreeElement*>& images); // by the user himself
+    // By the user himself, who may have moved them into a known study
+    void OnMovedOrDeleted(const std::vector<DMDicomTreeElement*>& images, const std::string& newStudy = {});
+    // He has moved these images of one study to another patient, say. What the scanner still sends comes to the former
+    // one, of which he may have been told just now.
+    void FollowFormerStudy(const std::vector<DMDicomTreeElement*>& images, const std::string& newPlace, bool isTold);
     // For when the user turns to other images, or asks for a list. Returns at once.
     void Look();
     // The user wants to see what comes into this study, which he has read as it is listed.
@@ -68,7 +73,9 @@ private:
     Studies::iterator Find(const std::string& uid, const std::string& archive); // another one may have it, too
     Studies::iterator Find(const DMDicomTreeElement& study);
     void Forget(Studies::iterator study);
+    void Follow(const DMDicomTreeElement& study, DiskNote::Fields fields, const std::set<std::string>& known);
     void FollowNoted(DiskNote note, const DMArchiveLocation& archive);
+    static void AddKnown(Study& study, const std::set<std::string>& images);
     std::string GetArchiveName() const; // of the opened studies
     static std::vector<Answer> Ask(const std::vector<Question>& questions, const std::stop_token& stop);
     bool IsOpened(const std::string& studyUid) const;

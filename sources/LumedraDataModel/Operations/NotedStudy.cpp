@@ -23,10 +23,11 @@ std::string GetValue(const DMDicomTreeElement& element, std::uint32_t tag, Relat
     return element.GetAttributeValue(tag, relatives, ValueForm::Stored).value_or("");
 }
 
-std::string ListImages(const DMDicomTreeElement& series) {
+std::string ListImages(const DMDicomTreeElement& series, const std::set<std::string>& except = {}) {
     std::string text = GetValue(series, tag::Modality);
     for (const auto& image : series.GetChildren())
-        text += '\\' + GetValue(*image, tag::SOPInstanceUID);
+        if (const std::string uid = GetValue(*image, tag::SOPInstanceUID); !except.contains(uid))
+            text += '\\' + uid;
     return text;
 }
 
@@ -43,6 +44,16 @@ std::unique_ptr<DMDicomTreeElement> ReadSeries(const std::string& uid, const std
     return series;
 }
 
+DiskNote::Fields NoteWithoutImages(const DMDicomTreeElement& study, const DMPACSProfile& profile) {
+    DiskNote::Fields fields = NoteArchive(*profile.GetArchiveLocation());
+    for (const auto tag : studyTags)
+        fields[XmlTagName(tag)] = GetValue(study, tag, Relatives::Ancestors);
+    fields[field::characterSet] = study.FindMissingCharacterSet();
+    for (const auto& [id, name] : study.GetOtherPatients())
+        fields[field::otherPatient + id] = name;
+    return fields;
+}
+
 // Gives each the rest of its name and its value.
 template <class Use>
 void ForEachField(const DiskNote& note, std::string_view beginning, const Use& use) {
@@ -54,17 +65,34 @@ void ForEachField(const DiskNote& note, std::string_view beginning, const Use& u
 } // namespace
 
 DiskNote::Fields NoteStudy(const DMDicomTreeElement& study, const DMPACSProfile& profile) {
-    DiskNote::Fields fields = NoteArchive(*profile.GetArchiveLocation());
-    for (const auto tag : studyTags)
-        fields[XmlTagName(tag)] = GetValue(study, tag, Relatives::Ancestors);
-    fields[field::characterSet] = study.FindMissingCharacterSet();
-    for (const auto& [id, name] : study.GetOtherPatients())
-        fields[field::otherPatient + id] = name;
+    DiskNote::Fields fields = NoteWithoutImages(study, profile);
     if (profile.ShowsQueryResultsOnly())
         for (const auto& key : profile.GetQueryFilter().GetAttributes())
             fields[field::wanted + XmlTagName(key.GetTag())] = key.GetValue();
     for (const auto& series : study.GetChildren())
         fields[field::series + GetValue(*series, tag::SeriesInstanceUID)] = ListImages(*series);
+    return fields;
+}
+
+DiskNote::Fields NoteFormerStudy(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile) {
+    std::map<std::string, std::set<std::string>> leaving; // by their series
+    for (const auto* const image : images)
+        leaving[GetValue(*image, tag::SeriesInstanceUID, Relatives::Ancestors)].insert(
+            GetValue(*image, tag::SOPInstanceUID));
+    const DMDicomTreeElement& study = *images.front()->GetAncestor(level::Study);
+    DiskNote::Fields fields = NoteWithoutImages(study, profile);
+    bool staysAny = false;
+    for (const auto& series : study.GetChildren()) {
+        const std::string uid = GetValue(*series, tag::SeriesInstanceUID);
+        const auto found = leaving.find(uid);
+        const bool stays = found == leaving.end() || found->second.size() < series->GetChildren().size();
+        if (stays && found != leaving.end())
+            fields[field::series + uid] = ListImages(*series, found->second);
+        staysAny |= stays;
+    }
+    if (staysAny)
+        for (auto& wanted = fields[field::wanted + XmlTagName(tag::SeriesInstanceUID)]; const auto& series : leaving)
+            wanted += (wanted.empty() ? "" : "\\") + series.first;
     return fields;
 }
 

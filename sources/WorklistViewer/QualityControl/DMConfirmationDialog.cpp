@@ -81,7 +81,7 @@ std::string DescribeImagesToCome(const DMQCActionEdit& action) {
                               GetStoredValue(action.GetFirstSource(), tag::StudyDate) == today;
     return mayBeGoingOn
                ? "\nImages that are still to come from the device will not follow: they go to the former patient "
-                 "or study. Look there when the examination has ended."
+                 "or study. Lumedra tells you here when some have come."
                : "";
 }
 

@@ -1,5 +1,6 @@
 #include "WorklistViewer/QualityControl/DMQualityControlWizard.h"
 
+#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
@@ -22,6 +23,7 @@
 #include "WorklistViewer/QualityControl/DMQCActionDelete.h"
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 #include "WorklistViewer/QualityControl/DMQCActionImport.h"
+#include "WorklistViewer/QualityControl/DMQCActionMove.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
 #include "WorklistViewer/QualityControl/LaterImages.h"
 #include "WorklistViewer/QualityControl/UnfinishedChange.h"
@@ -93,16 +95,34 @@ void TellPrevailingOwner(const DMQCActionEdit& edit) {
     }
 }
 
-void TellLaterImages(const LaterImages& images) {
+// True when there are any.
+bool TellLaterImages(const LaterImages& images) {
     try {
-        if (const auto count = images.Count(); count > 0)
+        const auto count = images.Count();
+        if (count > 0)
             platform::ShowMessageBox("Meanwhile the archive has got " + std::to_string(count) + " more " +
                                      (count == 1 ? "image" : "images") +
                                      " of this study. Nothing was done with what has come since you gave the "
                                      "order.\n\nGive it again once all images are there.");
+        return count > 0;
     } catch (const DMException& exception) {
         LogException(LogLevel::Warn, exception);
+        return false;
     }
+}
+
+void FollowFormerStudy(const DMQCActionMove& move, bool isTold, LateImages& lateImages) {
+    const auto images = move.GetSources();
+    const auto getNewValue = [&](std::uint32_t tag) {
+        const auto* const changed = move.GetModifiedAttributes().FindAttribute(tag);
+        return changed ? changed->GetValue() : GetStoredValue(*images.front(), tag);
+    };
+    if (getNewValue(tag::StudyInstanceUID) == GetStoredValue(*images.front(), tag::StudyInstanceUID))
+        return; // they stay there
+    const std::string newPlace = move.IsModified(tag::PatientID)
+                                     ? FormatPatient(getNewValue(tag::PatientName), getNewValue(tag::PatientID))
+                                     : "another study";
+    lateImages.FollowFormerStudy({images.begin(), images.end()}, newPlace, isTold);
 }
 
 bool IsBeingCopied(const DMDicomTreeElement& image, const ArchiveOperations& operations) {
@@ -266,7 +286,9 @@ bool DMQualityControlWizard::CarryOut() {
     const LaterImages laterImages(action);
     if (action.MovesImages()) {
         const auto images = action.GetSources();
-        document.GetLateImages().OnMovedOrDeleted({images.begin(), images.end()});
+        const auto newValues = GetNewValues(action);
+        const auto* const newStudy = newValues.FindAttribute(tag::StudyInstanceUID);
+        document.GetLateImages().OnMovedOrDeleted({images.begin(), images.end()}, newStudy ? newStudy->GetValue() : "");
     }
     DMModifyProgressDialog progress(action, platform::GetWindowInUse());
     if (progress.DoModal() != platform::IDOK)
@@ -280,8 +302,11 @@ bool DMQualityControlWizard::CarryOut() {
     if (const auto* const edit = dynamic_cast<const DMQCActionEdit*>(&action);
         edit && edit->AreSourcesArchived() && progress.IsDone())
         TellPrevailingOwner(*edit);
-    if (action.GetFailedTransactionCount() == 0) // else the user looks again anyhow
-        TellLaterImages(laterImages);
+    if (action.GetFailedTransactionCount() == 0) { // else the user looks again anyhow
+        const bool isTold = TellLaterImages(laterImages);
+        if (const auto* const move = dynamic_cast<const DMQCActionMove*>(&action); move && move->MovesImages())
+            FollowFormerStudy(*move, isTold, document.GetLateImages());
+    }
     return !progress.IsRefused();
 }
 

@@ -7,6 +7,7 @@
 #include "LumedraDataModel/EmptySettings.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Operations/LateImages.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -510,6 +511,28 @@ TEST_F(DMQualityControlWizardTest, WhoMovesOrDeletesAStudyHearsOfImagesThatHaveC
         {Click(platform::IDCANCEL), Enter(newPatientId, "C3", nextButton), sendOneMore("C1", writeButton), WaitForEnd});
     Run(deletion, {sendOneMore("C2", platform::IDOK), WaitForEnd});
     EXPECT_THAT(reports.Texts(), ElementsAre(HasSubstr("1 more image"), HasSubstr("1 more image")));
+}
+
+TEST_F(DMQualityControlWizardTest, WhoMovesAStudyOrASeriesIsToldWhatItsScannerSendsToTheFormerPatientLater) {
+    const auto moveAndGoOnSending = [&](const std::string& patientId, int level) {
+        const auto slices =
+            samples::CtThorax({.patient = {.id = patientId, .name = "Latz^Lola"}, .matrix = 16, .images = 3});
+        Store({slices.begin(), slices.end() - 1});
+        QueryWorkList();
+        DMQCActionMove move("", location, *GetImages(patientId)[0], level, false);
+        Run(move, {Click(platform::IDCANCEL), Enter(newPatientId, "R1", nextButton), Click(writeButton), WaitForEnd});
+        Store({slices.back()});
+        Store({slices.back()},
+              {{tag::SeriesInstanceUID, "1.2.3"}, {tag::SOPInstanceUID, patientId == "C1" ? "1.2.4" : "1.2.5"}});
+        const ScriptedMessageBoxes reports{platform::IDNO};
+        document.GetLateImages().Look();
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reports.Texts().empty(); }));
+        return reports.Texts().empty() ? "" : reports.Texts().front();
+    };
+    EXPECT_THAT(moveAndGoOnSending("C1", level::Study),
+                AllOf(HasSubstr("Latz, Lola (C1)"), HasSubstr("since you moved others to Latz, Lola (R1): 2\n")));
+    EXPECT_THAT(moveAndGoOnSending("C2", level::Series), HasSubstr("since you moved others to Latz, Lola (R1): 1\n"))
+        << "other series may stay where they are";
 }
 
 TEST_F(DMQualityControlWizardTest, NothingIsWrittenWhenAnotherWorkstationHasMadeItSomebodyElses) {
