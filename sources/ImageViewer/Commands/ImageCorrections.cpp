@@ -1,5 +1,6 @@
 #include "ImageViewer/Commands/ImageCorrections.h"
 
+#include "ImageViewer/Commands/StudyQuestions.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "Platform/Dialogs/MessageBox.h"
@@ -26,11 +27,10 @@ private:
 
     // What was clicked stays selected when the user scrolls on.
     bool AreMeant(const Images& selected) const override {
-        if (std::ranges::find(selected, view.GetCurrentImage()) != selected.end())
-            return true;
+        const bool isShownOneSelected = std::ranges::find(selected, view.GetCurrentImage()) != selected.end();
         const std::string others =
             selected.size() == 1 ? "Another image is" : std::to_string(selected.size()) + " other images are";
-        return Confirms(others, "what is selected");
+        return (isShownOneSelected || Confirms(others, "what is selected")) && IsSelectionComplete(document);
     }
 
     // What was clicked may be on another monitor than the menu.

@@ -1,5 +1,6 @@
 #include "ImageViewer/Commands/PrintCommands.h"
 
+#include "ImageViewer/Commands/StudyQuestions.h"
 #include "ImageViewer/Dialogs/DMPrintDlg.h"
 #include "ImageViewer/Printing/DMPrintController.h"
 #include "ImageViewer/Views/DMFrameView.h"
@@ -127,10 +128,11 @@ void PrintCommands::OnPrint(unsigned id) {
     } else if (!IsFolder(exporter.GetFolder()) && !AskForDestination(exporter)) {
         return;
     }
-    if (!shown.IsStillShown())
+    const bool isOfSelection = dialog.GetMode() == DMPrintDlg::Mode::SelectedImages;
+    if ((isOfSelection && !IsSelectionComplete(document)) || !shown.IsStillShown())
         return;
 
-    if (dialog.GetMode() == DMPrintDlg::Mode::SelectedImages)
+    if (isOfSelection)
         controller.AddSelectedFrames();
     else if (dialog.GetMode() == DMPrintDlg::Mode::Monitor)
         controller.AddMonitorFrames();

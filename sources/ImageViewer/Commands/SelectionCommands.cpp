@@ -6,6 +6,7 @@
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -16,6 +17,7 @@
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 #include "Platform/Windows/WeakPointer.h"
+#include "StudyDataModel/Hanging/DMDisplaySet.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 #include "StudyDataModel/Workflows/ImageChanges.h"
 
@@ -70,12 +72,15 @@ void SelectionCommands::OnSelectAll() {
     DMFrameSelection& selection = view.GetLumedraDocument().GetFrameSelection();
     if (selection.GetCount() == 1) // by a click, perhaps in another viewport
         selection.Clear();
-    selection.SelectFrames(SelectAction::Select, view.GetNavigator().GetFrameList());
+    selection.SelectAll(view.GetNavigator().GetFrameList(), view.GetDisplaySet()->weak_from_this());
     TellSelection();
 }
 
 void SelectionCommands::OnUpdateSelectAll(platform::CommandState& state) {
-    state.enabled = !view.GetLumedraDocument().GetFrameSelection().AreAllSelected(view.GetNavigator().GetFrameList());
+    DMLumedraDoc& document = view.GetLumedraDocument();
+    const DMDisplaySet* const set = view.GetDisplaySet();
+    state.enabled = set && (!document.GetDisplaySets().HasAllImages(*set->GetSeries()) ||
+                            !document.GetFrameSelection().AreAllSelected(view.GetNavigator().GetFrameList()));
 }
 
 void SelectionCommands::OnClearSelection() {

@@ -18,6 +18,7 @@
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
+#include "StudyDataModel/Images/DMFrameSelection.h"
 
 using namespace std::chrono_literals;
 
@@ -99,6 +100,19 @@ bool IsStudyRead(DMFrameView& view) {
         }
     }
     return !isAnyMissed || Confirms(view, markUnseenDiagnosed, std::to_string(unseen));
+}
+
+bool IsSelectionComplete(DMLumedraDoc& document) {
+    std::size_t missing = 0;
+    for (const auto* const series : document.GetFrameSelection().GetSeriesOfSelectAll())
+        missing += document.GetDisplaySets().CountMissingImages(*series);
+    return missing == 0 ||
+           platform::ShowMessageBox({.text = "Images of the selected series that are still to come, or could not be "
+                                             "loaded: " +
+                                             std::to_string(missing) + "\nGo on without them?",
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .icon = platform::MessageBoxIcon::Warning,
+                                     .defaultIsNo = true}) == platform::IDYES;
 }
 
 bool WithdrawsDiagnosed(DMFrameView& view) {

@@ -1,6 +1,7 @@
 #pragma once
 
 class DMFrameView;
+class DMLumedraDoc;
 struct ImageChanges;
 
 // The viewport whose study a command means: the clicked one. When that is empty, one with the newest study. Null when
@@ -13,6 +14,9 @@ bool IsStudyMeant(DMFrameView& view, unsigned question);
 
 // The user is asked when magnified views, say, still wait behind the standard ones.
 bool IsStudyRead(DMFrameView& view);
+
+// Who has selected all images of a series while some were still to come is told how many he would go on without.
+bool IsSelectionComplete(DMLumedraDoc& document);
 
 // A study that was marked as diagnosed by a wrong key would never be read.
 bool WithdrawsDiagnosed(DMFrameView& view);

@@ -1,6 +1,7 @@
 #include "ImageViewer/Frames/ViewerPrograms.h"
 
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
+#include "ImageViewer/Commands/StudyQuestions.h"
 #include "ImageViewer/Frames/DMImageViewerFrameWnd.h"
 #include "ImageViewer/Views/DMFrameViewBase.h"
 #include "Integration/Volumes/DMGenericSCP.h"
@@ -92,7 +93,8 @@ DMFrameViewBase* ViewerPrograms::FindActiveView() const {
 std::vector<DMImage*> ViewerPrograms::ChooseImages() const {
     DMLumedraDoc& document = frame.GetLumedraDocument();
     if (document.GetFrameSelection().GetCount() > 1)
-        return GetEachOnce(document.GetFrameSelection().GetSelectedImages());
+        return IsSelectionComplete(document) ? GetEachOnce(document.GetFrameSelection().GetSelectedImages())
+                                             : std::vector<DMImage*>();
     const DMFrameViewBase* view = FindActiveView();
     if (view && !document.GetDisplaySets().HasAllImages(*view->GetDisplaySet()->GetSeries()))
         view = AskWhetherToLeaveGaps() ? FindActiveView() : nullptr; // it may show something else by now

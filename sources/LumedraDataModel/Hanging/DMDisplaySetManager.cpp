@@ -172,13 +172,16 @@ DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetDisplaySets(Reports rep
     return Collect(reports, [](const auto& container) { return container.GetAllFilledDisplaySets(); });
 }
 
-std::size_t DMDisplaySetManager::CountMissingImages(const DMDicomTreeElement& study) const {
+std::size_t DMDisplaySetManager::CountMissingImages(const DMDicomTreeElement& ancestor) const {
+    const auto isMeant = [&](const DMDicomTreeElement* series) {
+        return series == &ancestor || series->GetParent() == &ancestor;
+    };
     std::set<const DMDicomTreeElement*> images;
     for (const auto& container : containers)
-        if (container.GetSeries()->GetParent() == &study)
+        if (isMeant(container.GetSeries()))
             images.insert(container.GetExpectedImages().begin(), container.GetExpectedImages().end());
     for (const auto* const series : GetSeriesToShow()) // some may have been listed since the study was opened
-        if (series->GetParent() == &study)
+        if (isMeant(series))
             for (const auto& image : series->GetChildren())
                 images.insert(image.get());
     return static_cast<std::size_t>(std::ranges::count_if(images, IsMissing));

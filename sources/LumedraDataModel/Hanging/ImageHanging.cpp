@@ -10,6 +10,7 @@
 #include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
+#include "StudyDataModel/Images/DMFrameSelection.h"
 #include "StudyDataModel/Images/ExaminationRecord.h"
 
 #include <dcmtk/dcmdata/dcuid.h>
@@ -97,8 +98,13 @@ void ImageHanging::OnImageLoaded(DMImage& image) {
 
     if (changed.empty())
         return;
+    bool isSelected = false;
+    for (const DMDisplaySet* const displaySet : changed)
+        isSelected |= document.GetFrameSelection().OnImageAdded(image, displaySet->weak_from_this());
     DMDisplaySetVectorHint hint(std::move(changed));
     document.UpdateAllViews(nullptr, hint::DisplaySetsChanged, &hint);
+    if (isSelected)
+        document.UpdateAllViews(nullptr, hint::FrameSelectionChanged);
 }
 
 bool ImageHanging::AreOnlyReportsOpened() const {

@@ -3,6 +3,7 @@
 void DMFrameSelection::Clear() {
     numbersByFrame.clear();
     framesByNumber.clear();
+    growingLists.clear();
 }
 
 void DMFrameSelection::SelectFrame(const DMFrame& frame) {
@@ -28,6 +29,7 @@ void DMFrameSelection::ExtendSelection(const DMFrame& frame, const DMFrameList& 
         return;
     const auto [first, last] = std::minmax({anchor, find(KeyOf(frame))});
     SelectFrames(SelectAction::Deselect, frames);
+    std::erase_if(growingLists, [&](const auto& growing) { return growing.second.ContainsFrame(frame); });
     for (auto place = first; place != frames.end() && place <= last; ++place)
         Append(**place);
 }
@@ -38,6 +40,25 @@ void DMFrameSelection::SelectFrames(SelectAction action, const DMFrameList& fram
             DeselectFrame(*frame);
         else if (!IsSelected(*frame))
             Append(*frame);
+}
+
+void DMFrameSelection::SelectAll(const DMNavigatableFrameList& frames,
+                                 const std::weak_ptr<const DMDisplaySet>& displaySet) {
+    SelectFrames(SelectAction::Select, frames);
+    growingLists[displaySet] = frames;
+}
+
+bool DMFrameSelection::OnImageAdded(DMImage& image, const std::weak_ptr<const DMDisplaySet>& displaySet) {
+    const auto growing = growingLists.find(displaySet);
+    if (growing == growingLists.end())
+        return false;
+    DMNavigatableFrameList& frames = growing->second;
+    frames.AddFrames(*image.GetFrameList());
+    const auto isNew = [&](const auto& frame) { return frame->GetImage() == &image; };
+    for (auto place = std::ranges::find_if(frames, isNew); place != frames.end(); ++place)
+        if (isNew(*place) || IsSelected(**place)) // those behind it stay behind it
+            Append(**place);
+    return true;
 }
 
 void DMFrameSelection::DeselectFrame(const DMFrame& frame) {
@@ -71,7 +92,17 @@ std::vector<DMFrame> DMFrameSelection::GetSelectedFrames() const {
     return frames;
 }
 
+std::set<const DMDicomTreeElement*> DMFrameSelection::GetSeriesOfSelectAll() const {
+    std::set<const DMDicomTreeElement*> series;
+    for (const auto& [displaySet, frames] : growingLists)
+        if (frames.HasFrames())
+            series.insert(frames.GetFirstFrame()->GetImage()->GetParent());
+    return series;
+}
+
 void DMFrameSelection::ReleaseElementsBelow(const DMDicomTreeElement& ancestor) {
+    for (auto& [displaySet, frames] : growingLists)
+        frames.ReleaseElementsBelow(ancestor);
     const auto isBelow = [&](const Key& frame) { return frame.first && frame.first->IsDescendantOf(ancestor); };
     std::erase_if(numbersByFrame, [&](const auto& entry) { return isBelow(entry.first); });
     std::erase_if(framesByNumber, [&](const auto& entry) { return isBelow(entry.second); });

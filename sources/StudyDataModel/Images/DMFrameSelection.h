@@ -1,10 +1,14 @@
 #pragma once
 
-#include "StudyDataModel/Images/DMFrameList.h"
+#include "StudyDataModel/Images/DMNavigatableFrameList.h"
 
 #include <map>
+#include <memory>
+#include <set>
 #include <utility>
 #include <vector>
+
+class DMDisplaySet;
 
 enum class SelectAction { Select = 0, Deselect = 1 };
 
@@ -20,12 +24,16 @@ public:
     // A click with Shift: the frames from the last selected one to this remain selected in the list.
     void ExtendSelection(const DMFrame& frame, const DMFrameList& frames);
     void SelectFrames(SelectAction action, const DMFrameList& frames); // all of them
+    // These and all that are still to come to their display set, in the order of the list.
+    void SelectAll(const DMNavigatableFrameList& frames, const std::weak_ptr<const DMDisplaySet>& displaySet);
+    bool OnImageAdded(DMImage& image, const std::weak_ptr<const DMDisplaySet>& displaySet); // true: it is selected
     void DeselectFrame(const DMFrame& frame);
 
     bool IsSelected(const DMFrame& frame) const { return numbersByFrame.contains(KeyOf(frame)); }
     bool AreAllSelected(const DMFrameList& frames) const;
     std::vector<DMImage*> GetSelectedImages() const; // an image once for each selected frame
     std::vector<DMFrame> GetSelectedFrames() const;
+    std::set<const DMDicomTreeElement*> GetSeriesOfSelectAll() const;
 
     // To be called before elements of the tree below the ancestor are deleted.
     void ReleaseElementsBelow(const DMDicomTreeElement& ancestor);
@@ -39,4 +47,5 @@ private:
     std::map<Key, int> numbersByFrame;
     std::map<int, Key> framesByNumber; // in the order of selection
     int lastNumber = 0;
+    std::map<std::weak_ptr<const DMDisplaySet>, DMNavigatableFrameList, std::owner_less<>> growingLists;
 };

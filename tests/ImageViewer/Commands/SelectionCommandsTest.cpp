@@ -60,6 +60,38 @@ TEST(SelectionCommands, ClicksMarkFramesAsInAnyList) {
     EXPECT_EQ(selection.GetCount(), 0);
 }
 
+TEST(SelectionCommands, AllImagesAreAlsoThoseThatAreStillToCome) {
+    ViewingStation station;
+    const auto images = station.AddImages(CtSlices(6));
+    station.Hang();
+    const DMFrameSelection& selection = station.document.GetFrameSelection();
+    const auto receive = [&](std::initializer_list<std::size_t> indexes) {
+        for (const std::size_t index : indexes)
+            station.Receive(*images.at(index));
+        return selection.GetSelectedImages();
+    };
+    using Images = std::vector<DMImage*>;
+    receive({0});
+    DMFrameView& view = station.GetView();
+    QTest::mouseClick(&view, Qt::LeftButton);
+    EXPECT_EQ(receive({3}), Images{images[0]}) << "one was clicked";
+    QTest::mouseClick(&view, Qt::LeftButton);
+    EXPECT_TRUE(view.OnCmdMsg(command::SelectAll, 0, {}));
+    EXPECT_EQ(receive({2, 1}), Images(images.begin(), images.begin() + 4)) << "in the order of the viewport";
+
+    const auto isComplete = [&](std::initializer_list<int> answers) {
+        const test::ScriptedMessageBoxes boxes(answers);
+        const bool result = IsSelectionComplete(station.document);
+        return std::pair(result, boxes.Texts().empty() ? "" : boxes.Texts().front());
+    };
+    EXPECT_THAT(isComplete({platform::IDNO}), testing::Pair(false, testing::HasSubstr("loaded: 2\n")));
+    QTest::mouseClick(&view, Qt::LeftButton, Qt::ControlModifier);
+    EXPECT_EQ(receive({4}), Images(images.begin() + 1, images.begin() + 5)) << "all but one";
+    QTest::mouseClick(&view, Qt::LeftButton);
+    EXPECT_EQ(isComplete({}), std::pair(true, std::string())) << "one was clicked";
+    EXPECT_EQ(receive({5}), Images{images[0]});
+}
+
 namespace {
 
 // A reader comments a slice that an archive has, or had.
