@@ -82,7 +82,10 @@ POINT DMFrameViewBase::ToViewport(const QPointF& position) const {
 
 void DMFrameViewBase::SetViewPort(std::size_t monitor, std::size_t position) {
     place = {monitor, position};
-    viewPort = GetLumedraDocument().GetDisplaySets().GetHangingProtocol().GetMonitor(monitor).GetViewPortAt(position);
+    const auto& grid = GetLumedraDocument().GetDisplaySets().GetHangingProtocol().GetMonitor(monitor);
+    viewPort = grid.GetViewPortAt(position);
+    putsBreastsTogether = grid.mColumns > 1 && TakesWhatThereIs(viewPort) &&
+                          viewPort.mViewPortPresentationState.GetImageAlignment() == ImageAlignment::Centered;
     BeginAsProtocolSays();
     if (std::shared_ptr<const DMSortMethod> sorting = state.GetImageSortingData().CreateSortMethod())
         GetFrameList().SetSortMethod(sorting);
@@ -471,6 +474,7 @@ bool DMFrameViewBase::ShowFrame() {
 void DMFrameViewBase::TakeFrame(const DMFrame& frame) {
     try {
         state.SetFrame(frame);
+        PutBreastAtItsEdge();
         UpdateOverlays();
         for (const std::string& message : frame.GetImage()->TakeMessages())
             platform::PostToUserInterfaceThread([message] { platform::ShowMessageBox(message); });
@@ -479,6 +483,17 @@ void DMFrameViewBase::TakeFrame(const DMFrame& frame) {
         state.ReleaseFrame();
         pixels.MarkNoImage(exception.GetDescription());
     }
+}
+
+// A grid does not know which breast it gets. Side by side, the right one touches the left one.
+void DMFrameViewBase::PutBreastAtItsEdge() {
+    const DMImage& image = *GetCurrentImage();
+    const std::string side = putsBreastsTogether && IsMammogram(image) ? GetSide(image) : "";
+    const auto edge = side == "R" ? ImageAlignment::Right : ImageAlignment::Left;
+    if (side.empty() || state.GetImageAlignment() == edge)
+        return;
+    state.SetImageAlignment(edge);
+    state.AlignImage();
 }
 
 // As long as images are coming, another one may still take its place.

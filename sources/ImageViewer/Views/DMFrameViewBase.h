@@ -161,6 +161,7 @@ private:
     bool ShowsCurrentOfList() const;
     void KeepLook();
     void TakeFrame(const DMFrame& frame);
+    void PutBreastAtItsEdge();
     void NoteSeen();
     void ResetOwnLook();
     void UpdateOverlays();
@@ -180,6 +181,7 @@ private:
     bool hasNavigated = false;          // the user has chosen what he wants to see here
     bool isAtBeginning = false;         // of a series that he has chosen: it begins with whatever comes first in it
     bool isActive = false;
+    bool putsBreastsTogether = false;
     DMVector3d placeFromSlice; // see SliceWay
 
     ViewportFrames images;

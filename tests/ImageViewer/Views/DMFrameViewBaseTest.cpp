@@ -159,6 +159,18 @@ TEST(DMFrameViewBase, MammogramsHaveOneScaleWhateverTheSizeOfTheirDetector) {
     expectOneScale();
 }
 
+TEST(DMFrameViewBase, BreastsTouchEachOtherInAGrid) {
+    ViewingStation station;
+    const auto images = station.Show(samples::Mammography({.matrix = 64}), 2, 2);
+    for (const int index : {0, 1}) {
+        DMFrameView& view = station.GetView(index);
+        const bool isRight = index == 0;
+        const float chestWall = isRight ? static_cast<float>(images.front()->GetColumns()) : 0;
+        const int middle = isRight ? view.GetPixelManager().GetViewportSize().cx : 0;
+        EXPECT_NEAR(view.GetState().GetTransformation().ImageToDisplay({chestWall, 0}).x, middle, 1);
+    }
+}
+
 TEST(DMFrameViewBase, AMammogramThatIsTurnedKeepsTheScaleOfTheOthers) {
     ViewingStation station;
     station.Show(samples::Mammography({.matrix = 64}), 1, 4);
