@@ -133,6 +133,10 @@ std::vector<DMDicomTreeElement*> DMDisplaySetManager::GetStudies() const {
     return studies;
 }
 
+bool DMDisplaySetManager::IsSearchedFor(const DMDicomTreeElement& study) const {
+    return workList.IsSearchedFor(study);
+}
+
 std::vector<DMDicomTreeElement*> DMDisplaySetManager::GetExpectedImages(const DMDicomTreeElement& series) const {
     const auto container = std::ranges::find(containers, &series, &DMSeriesDisplaySetContainer::GetSeries);
     return container == containers.end() ? std::vector<DMDicomTreeElement*>() : container->GetExpectedImages();

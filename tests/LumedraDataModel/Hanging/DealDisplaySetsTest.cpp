@@ -170,6 +170,22 @@ TEST_F(DealDisplaySetsTest, GridsGoOnWithOlderStudiesThatWereChosenToo) {
     EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre("", "old")) << "the newest study could not be loaded";
 }
 
+TEST_F(DealDisplaySetsTest, AListOfUnreadStudiesHasTheseBeforeWhatWasReadThatDay) {
+    study.SetAttributeValue(tag::StudyTime, "110000");
+    AddSeries("CR", 1);
+    for (const auto& [name, date] : {std::pair("unread", "20240115"), std::pair("old", "20200115")}) {
+        auto& other = Add(*study.GetParent(),
+                          {{tag::StudyInstanceUID, name}, {tag::StudyDate, date}, {tag::StudyTime, "080000"}});
+        Add(other, {{tag::Modality, "CR"}, {tag::SeriesDescription, name}}).AddChild(LoadedImage());
+    }
+    workList.SetSelected(true, false, true);
+    Hang({{{true, 1, 3, true}}, "1 X 3"});
+    EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("a", "unread", "old"));
+    workList.AddQueriedStudyUid("unread");
+    workList.SetSearchedForStudies(true);
+    EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("unread", "a", "old"));
+}
+
 // Whoever adds a radiograph to a CT with many series wants to see it.
 TEST_F(DealDisplaySetsTest, EachStudyThatWasChosenHasAPlaceInAGrid) {
     for (int count = 0; count < 6; ++count)
