@@ -1,6 +1,8 @@
 #include "LumedraDataModel/Settings/HangingProtocols/DMCriteriumSetting.h"
 
 #include "DicomDataModel/DataSets/DMDicomDictionary.h"
+#include "DicomDataModel/DataSets/DicomStrings.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 
 namespace {
@@ -19,8 +21,22 @@ void DMCriteriumSetting::ExchangeMembers() {
     ExchangeVector("mSubCriteria");
     ExchangeInt(object.mOperator, "mOperator");
     ExchangeInt(object.mTag, "mTag");
-    if (GetMode() == Mode::WriteToObject)
-        CheckCriterium();
+    if (GetMode() != Mode::WriteToObject)
+        return;
+    if (object.mTag == tag::Modality)
+        SplitModalities();
+    CheckCriterium();
+}
+
+// Earlier versions kept "CT, MR" as one value.
+void DMCriteriumSetting::SplitModalities() {
+    std::vector<std::string> modalities;
+    for (const std::string& value : object.GetValues())
+        for (std::string modality : SplitString(value, ',')) {
+            std::erase(modality, ' ');
+            modalities.push_back(modality);
+        }
+    object.SetValues(modalities);
 }
 
 // One that nobody can tell the meaning of is met by nothing.

@@ -10,6 +10,7 @@ public:
 
 private:
     void ExchangeMembers() override;
+    void SplitModalities();
     void CheckCriterium();
     std::vector<DMCriterium>& GetElements() override { return object.GetSubCriteria(); }
     DMCriterium MakeElement() const override { return DMCriterium(0); }

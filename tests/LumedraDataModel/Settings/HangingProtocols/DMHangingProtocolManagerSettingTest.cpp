@@ -207,6 +207,17 @@ TEST_F(DMHangingProtocolManagerSettingTest, WhatWasSavedComesBack) {
     EXPECT_EQ(test::StoredForm("HangingProtocolManager"), form);
 }
 
+TEST_F(DMHangingProtocolManagerSettingTest, ModalitiesThatWereStoredAsOneAreTwo) {
+    Lists lists({"A"});
+    lists.protocols.AddHangingProtocol(MakeProtocol());
+    lists.protocols.GetHangingProtocol(0)->mMatchingCriteria.GetCriteriumAt(0).SetValue(0, "CT, MR");
+    ASSERT_TRUE(lists.SaveProtocols());
+    Lists loaded;
+    loaded.Load();
+    EXPECT_THAT(loaded.protocols.GetHangingProtocol(0)->mMatchingCriteria.GetCriteriumAt(0).GetValues(),
+                ElementsAre("CT", "MR"));
+}
+
 TEST_F(DMHangingProtocolManagerSettingTest, BuiltInProtocolsComeBack) {
     Lists lists({"Window"});
     lists.configurations.RemoveAll();
