@@ -56,6 +56,16 @@ TEST(DMQueryToolbar, EnterAsksForTheTextAndEscForNothing) {
     test::SavePicture(frame, "query-toolbar");
 }
 
+TEST(DMQueryToolbar, LiesInFrontOfReportsWhileTheUserTypes) {
+    QueryFrame frame;
+    frame.show();
+    const DMQueryToolbar& bar = *frame.toolbar;
+    frame.toolbar->ComeForTyping({400, 300});
+    EXPECT_TRUE(bar.isVisible() && bar.isFloating() && bar.windowFlags().testFlag(Qt::WindowStaysOnTopHint));
+    frame.toolbar->GoBack();
+    EXPECT_TRUE(bar.isVisible() && !bar.isFloating());
+}
+
 TEST(DMProgressBar, TellsWhereToFindHelpWhenThereIsNoProgress) {
     QStatusBar statusBar;
     DMProgressBar progress(statusBar, 40);

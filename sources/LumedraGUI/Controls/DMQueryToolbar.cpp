@@ -66,7 +66,7 @@ std::string DMQueryToolbar::GetQueryText() const {
 void DMQueryToolbar::ComeForTyping(const QPoint& centre) {
     if (!former)
         former = Place{isHidden(), isFloating()};
-    SetFloating(true);
+    MakeWindow(Qt::Tool | Qt::WindowStaysOnTopHint); // else a report may cover it
     adjustSize();
     move(centre - rect().center());
     show();
@@ -79,14 +79,13 @@ void DMQueryToolbar::GoBack() {
     if (!former)
         return;
     const Place place = *std::exchange(former, {});
-    SetFloating(place.isFloating);
+    MakeWindow(place.isFloating ? Qt::Tool : Qt::Widget);
     setHidden(place.isHidden);
 }
 
 // As QToolBar itself does when the user drags it; the window then has a free place for it.
-void DMQueryToolbar::SetFloating(bool floating) {
-    if (isFloating() != floating)
-        setWindowFlags((floating ? Qt::Tool : Qt::Widget) | Qt::FramelessWindowHint);
+void DMQueryToolbar::MakeWindow(Qt::WindowFlags kind) {
+    setWindowFlags(kind | Qt::FramelessWindowHint);
 }
 
 bool DMQueryToolbar::eventFilter(QObject* object, QEvent* event) {

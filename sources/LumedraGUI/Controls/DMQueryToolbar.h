@@ -27,7 +27,7 @@ private:
     bool eventFilter(QObject* object, QEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
     void RunQuery(bool cancel);
-    void SetFloating(bool floating);
+    void MakeWindow(Qt::WindowFlags kind);
 
     QLabel* archive = nullptr;
     QLineEdit* edit = nullptr;
