@@ -984,18 +984,18 @@ TEST_F(ReadingJourney, WhoeverWasChosenIsTheNextPatientUntilHeHasBeenOpened) {
             WaitForImages();
             EXPECT_THAT(GetWindow(0).windowTitle().toStdString(), HasSubstr(name)) << reason;
         };
-        const auto waitForFailure = [&](std::size_t count) {
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return told.Texts().size() == count; }));
+        const auto failAt = [&](const std::function<void()>& step) {
+            const std::size_t count = told.Texts().size();
+            archive.Order("fault find status 0xA700"); // also for what is asked in the background
+            step();
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return told.Texts().size() > count; }));
+            archive.Order("clear");
         };
-        archive.Order("fault find status 0xA700 times 1");
-        ClickRow(GetList(workList), "Jensen, Bo");
-        waitForFailure(1);
+        failAt([&] { ClickRow(GetList(workList), "Jensen, Bo"); });
         Execute(command::NextPatient);
         expectOpened("Jensen, Bo", "nobody has seen him yet");
 
-        archive.Order("fault find status 0xA700 times 1");
-        Execute(command::NextPatient);
-        waitForFailure(2);
+        failAt([&] { Execute(command::NextPatient); });
         Execute(command::PreviousPatient);
         expectOpened("Jensen, Bo", "the archive did not answer for the one after him");
         archive.Order("fault find delay 300 times 1");
