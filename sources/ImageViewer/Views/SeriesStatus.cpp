@@ -15,11 +15,6 @@
 
 namespace {
 
-// Nobody misses localizers.
-bool IsMissed(const DMDicomTreeElement& series) {
-    return !IsAuxiliary(series) || HasCapturedResults(series);
-}
-
 std::string DescribeUnseenStacks(const DMDisplaySetManager& opened) {
     struct Kind {
         std::string name;

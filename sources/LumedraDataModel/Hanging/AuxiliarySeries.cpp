@@ -6,6 +6,8 @@
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Images/ExaminationRecord.h"
 
+#include <set>
+
 namespace {
 
 std::string GetValue(const DMDicomTreeElement& image, std::uint32_t tag) {
@@ -33,14 +35,12 @@ ImagePlane GetPlane(DMDicomTreeElement& element) {
     return image->GetImagePlane();
 }
 
-bool HasSeveralPlanes(const DMDicomTreeElement::Children& images) {
-    auto first = ImagePlane::Unknown;
-    return std::ranges::any_of(images, [&](const auto& image) {
-        const auto plane = GetPlane(*image);
-        if (first == ImagePlane::Unknown)
-            first = plane;
-        return plane != ImagePlane::Unknown && plane != first;
-    });
+std::set<ImagePlane> FindPlanes(const DMDicomTreeElement::Children& images) {
+    std::set<ImagePlane> planes;
+    for (const auto& image : images)
+        planes.insert(GetPlane(*image));
+    planes.erase(ImagePlane::Unknown);
+    return planes;
 }
 
 bool AreAtOnePlace(const DMDicomTreeElement::Children& images) {
@@ -58,6 +58,10 @@ bool IsCalledLocalizer(const DMDicomTreeElement& series) {
     return std::ranges::any_of(names, [&](std::string_view part) { return name.find(part) != name.npos; });
 }
 
+bool IsTypedLocalizer(const DMDicomTreeElement& series) {
+    return GetValue(*series.GetChildren().front(), tag::ImageType).find("LOCALIZER") != std::string::npos;
+}
+
 bool HasScreenCaptures(const DMDicomTreeElement& series) {
     const auto& images = series.GetChildren();
     return !images.empty() && IsScreenCapture(GetValue(*images.front(), tag::SOPClassUID));
@@ -68,9 +72,16 @@ bool LooksAuxiliary(const DMDicomTreeElement& series) {
     const auto& images = series.GetChildren();
     if (images.empty() || images.size() > mostImages)
         return images.empty();
-    return HasFewSlices(images) || IsCalledLocalizer(series) || HasScreenCaptures(series) ||
-           GetValue(*images.front(), tag::ImageType).find("LOCALIZER") != std::string::npos ||
-           HasSeveralPlanes(images) || AreAtOnePlace(images);
+    return HasFewSlices(images) || IsCalledLocalizer(series) || HasScreenCaptures(series) || IsTypedLocalizer(series) ||
+           FindPlanes(images).size() > 1 || AreAtOnePlace(images);
+}
+
+// An MR study may have been made for slices in several planes, or at one place: of bile ducts, of a beating heart.
+bool IsOfOwnUse(const DMDicomTreeElement& series) {
+    constexpr std::size_t planesOfLocalizers = 3;
+    return HasModality(series, {"MR"}) && !series.GetChildren().empty() && !HasScreenCaptures(series) &&
+           !IsCalledLocalizer(series) && !IsTypedLocalizer(series) &&
+           FindPlanes(series.GetChildren()).size() < planesOfLocalizers;
 }
 
 } // namespace
@@ -97,4 +108,8 @@ bool IsAuxiliary(const DMDicomTreeElement& series) {
 
 bool HasCapturedResults(const DMDicomTreeElement& series) {
     return HasScreenCaptures(series) && !HasExaminationRecord(series);
+}
+
+bool IsMissed(const DMDicomTreeElement& series) {
+    return !IsAuxiliary(series) || HasCapturedResults(series) || IsOfOwnUse(series);
 }

@@ -18,3 +18,6 @@ bool IsAuxiliary(const DMDicomTreeElement& series);
 // Whether it has pictures that programs have made for the reader, such as perfusion maps. They are auxiliary, too, but
 // would be missed.
 bool HasCapturedResults(const DMDicomTreeElement& series);
+
+// Whether a reader who has not seen the series has missed anything. Nobody misses localizers.
+bool IsMissed(const DMDicomTreeElement& series);

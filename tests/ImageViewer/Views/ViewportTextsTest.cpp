@@ -268,6 +268,28 @@ TEST(ViewportTexts, CountTheSeriesOfEachStudyThatNobodyHasSeen) {
     EXPECT_THAT(GetTexts(view), Not(Contains(StartsWith("Not shown"))));
 }
 
+TEST(ViewportTexts, CountWhatAnMrWasMadeForBesideItsStacks) {
+    const auto series = [](const char* uid, const char* description, int count, bool isAtOnePlace) {
+        samples::Images images = InSeries(uid, CtSlices(count));
+        for (auto& image : images)
+            image = [=, make = image] {
+                auto slice = make();
+                slice->putAndInsertString(DCM_Modality, "MR");
+                slice->putAndInsertString(DCM_SeriesDescription, description);
+                if (isAtOnePlace)
+                    slice->putAndInsertString(DCM_ImagePositionPatient, "-100\\-100\\0");
+                return slice;
+            };
+        return images;
+    };
+    ViewingStation station;
+    station.Show(Join(Join(series("1.1", "Cine SAX", 5, false), series("1.2", "Cine 4CH", 5, true)),
+                      Join(series("1.3", "LGE 4CH", 1, true), series("1.4", "Localizer", 3, true))));
+    station.document.SetImagesShown(true);
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+    EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: MR 11-03-2024 (2 series)"));
+}
+
 TEST(ViewportTexts, TellWhichOfTheImagesBearsTheNameOfSomebodyElse) {
     const std::vector<const char*> names{"SAMPLE^SOPHIE", "Married^Sophie", "Braun^Berta"};
     samples::Images images = CtSlices(3);
