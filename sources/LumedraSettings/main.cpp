@@ -1,13 +1,17 @@
 #include "LumedraSettings/NamedSettings.h"
 #include "LumedraSettings/SettingsFile.h"
+#include "LumedraSettings/StoredSettings.h"
 #include "Platform/System/SingleInstance.h"
 
+#include <QDate>
 #include <QFile>
 #include <QSaveFile>
+#include <QTemporaryFile>
 
 #include <filesystem>
 #include <fstream>
 #include <iostream>
+#include <memory>
 
 using platform::RegistryRoot;
 
@@ -21,7 +25,7 @@ constexpr const char* usage =
   lumedra-settings set NAME VALUE
   lumedra-settings reset NAME           back to the default
   lumedra-settings export WHOSE FILE    all settings, also those of dialogs
-  lumedra-settings import WHOSE FILE    on another workstation
+  lumedra-settings import WHOSE FILE    puts them into the place of the present ones
 
 WHOSE is "user" or "machine". Those of the machine count for all its users, and only
 administrators may change them.
@@ -89,6 +93,20 @@ void Export(Arguments arguments) {
         throw std::runtime_error(arguments[1] + ": " + file.errorString().toStdString());
 }
 
+// An import takes the place of what a user has set up for himself. Empty when there is nothing yet.
+std::unique_ptr<QTemporaryFile> WriteFormerSettings(RegistryRoot root) {
+    if (GetStoredKeys(root).empty())
+        return nullptr;
+    const auto folder = std::filesystem::path(platform::RegistryStore::Of(root).GetFile()).parent_path();
+    const QString day = QDate::currentDate().toString("yyyy-MM-dd");
+    auto file = std::make_unique<QTemporaryFile>(QString::fromStdString((folder / "settings-before-import-").string()) +
+                                                 day + "-XXXXXX.json");
+    const std::string text = ExportSettings(root);
+    if (!file->open() || file->write(text.data(), static_cast<qint64>(text.size())) < 0 || !file->flush())
+        throw std::runtime_error("The present settings cannot be kept: " + file->errorString().toStdString());
+    return file;
+}
+
 void Import(Arguments arguments) {
     QFile file(QString::fromStdString(arguments[1]));
     if (!file.open(QFile::ReadOnly))
@@ -96,7 +114,13 @@ void Import(Arguments arguments) {
     const RegistryRoot root = GetRoot(arguments[0]);
     if (root == RegistryRoot::CurrentUser && !platform::SingleInstance().IsFirst())
         throw std::runtime_error("Lumedra is running, and would save its own settings over these. End it first.");
+    const auto former = WriteFormerSettings(root);
     ImportSettings(root, file.readAll().toStdString());
+    if (!former)
+        return;
+    former->setAutoRemove(false);
+    std::cout << "The former settings are in " << former->fileName().toStdString()
+              << ". To go back, import that file.\n";
 }
 
 constexpr struct {

@@ -9,6 +9,7 @@
 
 #include <fstream>
 #include <gmock/gmock.h>
+#include <regex>
 #include <sys/stat.h>
 
 using testing::HasSubstr;
@@ -114,11 +115,16 @@ TEST(LumedraSettings, CarriesAllButAWorkstationsOwnToAnother) {
     EXPECT_EQ(ReadMachineText("ArchiveLocations\\0", "Location Name"), "Local") << "Nothing has changed.";
 
     EXPECT_THAT(Call({"import", "user", file}), HasSubstr("1: This file has the settings of a machine."));
-    EXPECT_EQ(Call({"import", "machine", file}), "0: ");
+    const std::string told = Call({"import", "machine", file});
     EXPECT_EQ(ReadMachineText("ArchiveLocations\\0", "Location Name"), "Central");
     EXPECT_EQ(ReadMachineText("ArchiveLocations\\1", "Location Name"), "none");
     EXPECT_EQ(ReadMachineText("DicomConnectivity", "Application Entity Title"), "SECOND");
     EXPECT_EQ(ReadMachineText("Review", "ShowReview"), "Y") << "The file says nothing about it.";
+
+    std::smatch former;
+    ASSERT_TRUE(std::regex_search(told, former, std::regex(R"(^0: The former settings are in (.*\.json)\.)"))) << told;
+    Call({"import", "machine", former[1]});
+    EXPECT_EQ(ReadMachineText("ArchiveLocations\\0", "Location Name"), "Local");
 }
 
 TEST(LumedraSettings, WritesToAPipeAndPutsNoFileInItsPlace) {
