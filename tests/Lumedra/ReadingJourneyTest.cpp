@@ -591,6 +591,36 @@ TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOfImagesThatAreDeletedLater) {
     });
 }
 
+TEST_F(ReadingJourney, ALateImageIsSeenAlsoWhenItsStudyIsMovedBeforeTheReaderHearsOfIt) {
+    const auto chest = samples::CrThorax({.patient = anna, .matrix = 64});
+    test::PracticeArchive archive(
+        {.objects = {samples::Save({{chest.front()}, samples::CrThorax({.patient = bo, .matrix = 64})},
+                                   test::SandboxFolder() / "repeated")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
+        LogIn(archive, master, "Expert=Y");
+        const test::ScriptedMessageBoxes reader{platform::IDYES};
+        Execute(command::MarkDiagnosed);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+        Send({{chest.back()}}, archive);
+        DMQCActionMove move("", master, *GetView(0).GetCurrentImage(), level::Study, false);
+        EXPECT_THAT(move.PrepareImageList(), SizeIs(2));
+        Correct(std::move(move), "C1", "Kim^Minji");
+        Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reader.Texts().empty(); }));
+        EXPECT_THAT(reader.Texts(), ElementsAre(AllOf(HasSubstr("They are in a study of Kim, Minji (C1) now."),
+                                                      HasSubstr("Other images in that study: 1\n"))));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Kim, Minji"); }));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, WhoDeletesImagesHimselfIsToldOnlyOfThoseThatOthersDelete) {
     test::PracticeArchive archive(
         {.objects = {samples::Save({samples::CtThorax({.patient = anna, .matrix = 64, .images = 4}),

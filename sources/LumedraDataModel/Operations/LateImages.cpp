@@ -123,14 +123,17 @@ bool IsAnyLeft(const std::set<std::string>& listed, const ImageChanges& changes)
     return !changes.added.empty() || changes.removed.size() + changes.removedDocuments.size() < listed.size();
 }
 
-void TellWhereAllAre(const std::string& study, const std::string& news, const std::optional<PatientChange>& patient) {
-    platform::ShowMessageBox(study + "\n" + news + "\n\n" +
-                             (patient ? "They are in a study of " + patient->present + " now."
-                                      : "The archive has no others of this study."));
+std::string DescribeNewPlace(const ImageChanges& changes, std::ptrdiff_t othersThere) {
+    if (!changes.patient && changes.newStudy.empty())
+        return "\n\nThe archive has no others of this study.";
+    const std::string owner =
+        changes.patient ? "a study of " + changes.patient->present : "another study of this patient";
+    return "\n\nThey are in " + owner + " now." +
+           (othersThere > 0 ? "\nOther images in that study: " + std::to_string(othersThere) : "");
 }
 
-bool WantsToSee(const std::string& study, const std::string& news) {
-    return platform::ShowMessageBox({.text = study + "\n" + news + "\n\nShow this study now?",
+bool WantsToSee(const std::string& text) {
+    return platform::ShowMessageBox({.text = text + "\n\nShow this study now?",
                                      .buttons = platform::MessageBoxButtons::YesNo,
                                      .icon = platform::MessageBoxIcon::Question,
                                      .defaultIsNo = true}) == platform::IDYES; // he is reading somebody else by now
@@ -314,7 +317,13 @@ std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Question>& que
             continue;
         try {
             const auto patient = ReadNotedStudy(note);
-            answer.changes = RememberImages(*patient->GetChildren().front(), ReadNotedSearch(note, archive))(stop);
+            ImageChanges changes =
+                RememberImages(*patient->GetChildren().front(), ReadNotedSearch(note, archive))(stop);
+            if (!archive.IsSameArchive(ReadNotedArchive(note))) { // what a new one has not got yet is not gone
+                changes.removed.clear();
+                changes.removedDocuments.clear();
+            }
+            answer.changes = std::move(changes);
         } catch (const DMException& exception) {
             LogException(LogLevel::Warn, exception);
             silentArchives.insert(archive.GetName());
@@ -347,12 +356,19 @@ void LateImages::Tell() {
         found->askedAgain = std::chrono::steady_clock::now() + timeToDecide; // he has them still before him
         const Study study = *found;                                          // while the user is asked, others may come
         const std::string& description = study.note->Get(field::description);
-        if (!IsAnyLeft(study.listed, *changes))
-            TellWhereAllAre(description, news, changes->patient);
-        else if (WantsToSee(description, news))
-            return Open(study);
-        else if (!isOver)
+        const bool isAnyLeft = IsAnyLeft(study.listed, *changes);
+        const auto othersThere = CountUnknown(changes->othersInNewStudy, study.known);
+        const std::string text = description + "\n" + news + (isAnyLeft ? "" : DescribeNewPlace(*changes, othersThere));
+        if (!isAnyLeft && othersThere == 0) {
+            platform::ShowMessageBox(text);
+        } else if (WantsToSee(text)) {
+            if (isAnyLeft)
+                return Open(study.uid, study.archive); // once it is there, he has seen them
+            Forget(Find(study.uid, study.archive));
+            return Open(changes->newStudy, study.archive);
+        } else if (!isOver) {
             continue;
+        }
         Forget(Find(study.uid, study.archive));
     }
 }
@@ -364,14 +380,13 @@ DMPACSProfile* LateImages::FindInterruptedList() const {
                : nullptr;
 }
 
-void LateImages::Open(const Study& study) {
-    extendedStudy = study.uid;
+void LateImages::Open(const std::string& study, const std::string& archive) {
+    extendedStudy = study;
     auto& profiles = document.GetPACSProfileManager();
     if (profiles.GetSelectedProfile() != profiles.GetDefaultProfile())
         interruptedList = profiles.GetSelectedProfile();
-    const DMDicomAttribute key(tag::StudyInstanceUID, study.uid);
+    const DMDicomAttribute key(tag::StudyInstanceUID, study);
     platform::RunApplicationCommand(command::ClearImageDisplay);
-    document.GetQueries().QueryWithAdHocProfile(DMSearchFilter("", {key}, false),
-                                                DMSelectionFilter(SelectionType::MatchingStudies, {key}), false,
-                                                study.archive);
+    document.GetQueries().QueryWithAdHocProfile(
+        DMSearchFilter("", {key}, false), DMSelectionFilter(SelectionType::MatchingStudies, {key}), false, archive);
 }

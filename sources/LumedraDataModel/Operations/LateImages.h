@@ -80,7 +80,7 @@ private:
     static std::vector<Answer> Ask(const std::vector<Question>& questions, const std::stop_token& stop);
     bool IsOpened(const std::string& studyUid) const;
     void Tell();
-    void Open(const Study& study);
+    void Open(const std::string& study, const std::string& archive);
 
     DMLumedraDoc& document;
     Studies studies;

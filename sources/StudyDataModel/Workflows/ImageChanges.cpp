@@ -199,6 +199,20 @@ public:
         return {};
     }
 
+    Uids AskForPicturesOfStudy(const std::string& study) const {
+        Uids pictures;
+        const DMDicomAttribute studyKey(tag::StudyInstanceUID, study);
+        for (const auto& series :
+             Ask("SERIES", {tag::SeriesInstanceUID, tag::Modality, tag::SeriesDescription}, {studyKey}))
+            if (HasPictures(ReadAnswer(*series, tag::Modality).value_or("")))
+                for (const auto& image : Ask("IMAGE", {tag::SOPInstanceUID, tag::SOPClassUID},
+                                             {studyKey, DMDicomAttribute(tag::SeriesInstanceUID, GetUid(*series))}))
+                    if (!IsExaminationRecord(ReadAnswer(*image, tag::SOPClassUID).value_or(""),
+                                             ReadAnswer(*series, tag::SeriesDescription).value_or("")))
+                        pictures.insert(ReadAnswer(*image, tag::SOPInstanceUID).value_or(""));
+        return pictures;
+    }
+
     struct Images {
         Uids all;
         Uids examinationRecords; // among them
@@ -326,6 +340,10 @@ ImageChanges FindChangesOfStudy(const KnownStudy& known, const QueryCriteria& se
     if (presentStudies.empty() && !changes.removed.empty()) {
         const auto moved = present.AskForStudyOfImage(*changes.removed.begin());
         changes.patient = FindNewPatient(known.patient, moved, moved);
+        if (!moved.empty()) {
+            changes.newStudy = ReadAnswer(*moved.front(), tag::StudyInstanceUID).value_or("");
+            changes.othersInNewStudy = FindOthers(present.AskForPicturesOfStudy(changes.newStudy), changes.removed);
+        }
     }
     for (const auto& study : presentStudies)
         if (!IsOfAnyOf(*study, known.otherPatients))

@@ -30,6 +30,8 @@ struct ImageChanges {
     std::set<std::string> removedDocuments; // reports and the like, which do not count as images
     std::set<std::string> corrections;      // "PatientOrientation: L\F, now R\F"
     std::optional<PatientChange> patient;
+    std::string newStudy;                   // in which all of them are now: its UID
+    std::set<std::string> othersInNewStudy; // images that are there beside them
     // Of the same patient and day, that have come since and are not diagnosed: "DX 2026-12-28 14:10"
     std::vector<std::string> otherStudies;
     std::vector<ImageChanges> beside; // of the studies beside it, in their order, as far as the archive has told
