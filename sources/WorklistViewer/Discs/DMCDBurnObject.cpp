@@ -71,6 +71,16 @@ std::optional<DiscContent> ReadContent(const DiscSession& disc) {
     return content;
 }
 
+// Whoever opens the disc would take a part of the study for all of it.
+bool WantsMixedPatients(const DiscContent& content) {
+    const auto patients = content.FindMixedPatients();
+    return patients.empty() ||
+           Ask("Images of one study name several patients: " + GetNames(patients) +
+                   "\nOthers will see two studies. If it is one person, choose Quality Control > Edit > Patient, which "
+                   "gives all of them his name, and copy the study again.\n\nWrite the CD all the same?",
+               true);
+}
+
 // Whoever hands the CD out reads whose images are on it.
 bool BurnDisc(const DiscSession& disc, const std::string& description) {
     const bool isBurned = LetUserWaitFor([] { return "Writing the CD..."; },
@@ -146,7 +156,7 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
          !WantsNoLaterImages(wholeStudies, "If not, it waits: copy the study to the CD again to add them.")))
         return;
     if (answer == platform::IDNO)
-        if (const auto content = ReadContent(*disc))
+        if (const auto content = ReadContent(*disc); content && WantsMixedPatients(*content))
             BurnDisc(*disc, content->Describe());
     disc.reset();
 }
@@ -163,7 +173,8 @@ bool DMCDBurnObject::OfferEarlierDiscs(const DMPACSProfile& profile) {
         if (content->GetUids().empty()) {
             earlier.Remove();
         } else if (Ask(description + " has not been burned yet.\nShall it be burned now?", !content->IsComplete()) &&
-                   IsUpToDate(*content, profile) && HasWholeStudies(*content, profile)) {
+                   IsUpToDate(*content, profile) && HasWholeStudies(*content, profile) &&
+                   WantsMixedPatients(*content)) {
             if (!BurnDisc(earlier, description))
                 return false;
             copied.insert(content->GetUids().begin(), content->GetUids().end());

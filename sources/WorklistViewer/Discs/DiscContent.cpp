@@ -109,7 +109,22 @@ void DiscContent::Add(const fs::path& file) {
         LogException(LogLevel::Error, exception);
     }
     uids.insert(JoinUids(study, uid));
-    patients.insert(patient);
+    patientsByStudy[study].insert(patient);
+}
+
+DiscPatients DiscContent::GetPatients() const {
+    DiscPatients all;
+    for (const auto& [study, patients] : patientsByStudy)
+        all.insert(patients.begin(), patients.end());
+    return all;
+}
+
+DiscPatients DiscContent::FindMixedPatients() const {
+    DiscPatients mixed;
+    for (const auto& [study, patients] : patientsByStudy)
+        if (std::ranges::any_of(patients, [&](const auto& other) { return !IsSame(other, *patients.begin()); }))
+            mixed.insert(patients.begin(), patients.end());
+    return mixed;
 }
 
 ImageSource DiscContent::GetSource(const DMDicomTreeElement& study) const {
@@ -133,6 +148,7 @@ WantedImages DiscContent::LeaveToNextDisc(const std::string& studyThatGoesOn) {
 }
 
 bool DiscContent::HasAll(const DiscPatients& others) const {
+    const DiscPatients patients = GetPatients();
     return std::ranges::all_of(others, [&](const auto& other) {
         return std::ranges::any_of(patients, [&](const auto& patient) { return IsSame(patient, other); });
     });
@@ -145,5 +161,5 @@ std::size_t DiscContent::CountMissing() const {
 std::string DiscContent::Describe() const {
     const auto missing = CountMissing(), all = uids.size() + missing;
     return "A CD with " + (missing > 0 ? "only " + std::to_string(uids.size()) + " of " : "") + std::to_string(all) +
-           (all == 1 ? " image of " : " images of ") + GetNames(patients);
+           (all == 1 ? " image of " : " images of ") + GetNames(GetPatients());
 }

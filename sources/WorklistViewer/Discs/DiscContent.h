@@ -52,7 +52,8 @@ public:
 
     bool HasAll(const DiscPatients& others) const;
     bool IsComplete() const { return CountMissing() == 0; }
-    std::string Describe() const; // "A CD with only 6 of 8 images of Doe, John"
+    std::string Describe() const;           // "A CD with only 6 of 8 images of Doe, John"
+    DiscPatients FindMixedPatients() const; // who share a study, as one who got his name while it was going on does
 
     // What this one has no room for: the studies that have not begun, and all of the one that goes on.
     WantedImages LeaveToNextDisc(const std::string& studyThatGoesOn);
@@ -61,9 +62,10 @@ private:
     void Add(const std::filesystem::path& file);
     bool HasAnyOf(const std::string& study) const;
     std::size_t CountMissing() const;
+    DiscPatients GetPatients() const;
 
     WantedImages wanted;
     std::set<std::string> uids; // of its images
-    DiscPatients patients;
+    std::map<std::string, DiscPatients> patientsByStudy;
     std::unique_ptr<DMWorkList> workList = std::make_unique<DMWorkList>();
 };

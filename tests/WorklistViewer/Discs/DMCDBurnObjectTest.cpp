@@ -190,6 +190,21 @@ TEST_F(DMCDBurnObjectTest, AnImageThatTheArchiveHasForTwoPatientsGoesOnTheDiscFo
     DMDicomTasking::DestroyInstance(); // the archive waits for the end of connections
 }
 
+// The first images were corrected while the scanner went on.
+TEST_F(DMCDBurnObjectTest, AStudyUnderTwoNamesGoesOnADiscOnlyOnRequest) {
+    DMQCActionEditExpert correction("Edit", location, *GetImages("B1").front(), level::Patient);
+    correction.SetModifiedAttributes(Edit(correction, {{tag::PatientID, "C1"}, {tag::PatientName, "Kim^Minji"}}));
+    ASSERT_EQ(CarryOut(correction), 0);
+    QueryWorkList();
+    const auto study = GetStoredValue(*GetImages("C1").front(), tag::StudyInstanceUID);
+    Store({samples::CrThorax({.patient = {.id = "B1", .name = "Berg^Bo"}, .matrix = 16}).front()},
+          {{tag::StudyInstanceUID, study}, {tag::SOPInstanceUID, "1.2.3"}});
+    QueryWorkList();
+    EXPECT_THAT(Copy("C1", {IDNO, IDNO, IDNO}),
+                ElementsAre(viewer, more, HasSubstr("several patients: Berg, Bo; Kim, Minji\n")));
+    EXPECT_FALSE(fs::exists(disc));
+}
+
 TEST_F(DMCDBurnObjectTest, ADiscThatHasWaitedGoesToNoFormerPatientUnasked) {
     EXPECT_THAT(Copy("B1", {IDNO, IDYES}), ElementsAre(viewer, more));
     DMQCActionEditExpert correction("Edit", location, *GetImages("B1").front(), level::Patient);
