@@ -266,8 +266,11 @@ TEST_F(DMCDBurnObjectTest, AFailedDiscIsOfferedAgainAndNeverMixedWithAnother) {
 TEST_F(DMCDBurnObjectTest, WhoDoesNotWaitForMoreImagesKeepsTheDiscForOthers) {
     EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
     archive.Order("fault image silence");
-    QTimer::singleShot(100, [&] { document.GetOperations().CancelAllOperations(); });
+    QTimer user; // who presses until there is something to cancel
+    user.callOnTimeout([&] { document.GetOperations().CancelAllOperations(); });
+    user.start(100);
     EXPECT_THAT(Copy("B1", {IDYES}), ElementsAre(sameDisc));
+    user.stop();
     archive.Order("clear");
     EXPECT_THAT(Copy("B1", {IDYES, IDNO, IDOK}), ElementsAre(sameDisc, more, written));
     EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4), Pair("B1", 2)));
