@@ -14,8 +14,8 @@ public:
     explicit DMModifyProgressDialog(DMQCAction& action, QWidget* parent = nullptr);
 
     void TellOutcome() const; // how much the archive has confirmed, unless that is all
-    // Nothing is half done and nothing goes on, so that all can be tried again. Images that were stored are known.
     bool IsDone() const { return confirmed == total; }
+    // Nothing is half done and nothing goes on, so that all can be tried again. Images that were stored are known.
     bool IsRefused() const;
 
 private:
