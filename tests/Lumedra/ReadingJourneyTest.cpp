@@ -775,6 +775,41 @@ TEST_F(ReadingJourney, LateImagesAreToldOfAlsoWhenTheirStudyIsMarkedInAnotherArc
     });
 }
 
+TEST_F(ReadingJourney, LateImagesAreShownFromTheirArchiveAlsoWhenAnotherHasGotItsName) {
+    const auto chest = samples::CrThorax({.patient = anna, .matrix = 64});
+    const auto objects = samples::Save({{chest.front()}}, test::SandboxFolder() / "copied");
+    const test::PracticeArchive archive({.objects = {objects}}), other({.objects = {objects}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ClickProfile(workList, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsSelectionKnown(); }));
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        Execute(command::MarkDiagnosed);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+
+        auto& locations = program.GetDocument().GetArchiveLocations();
+        const DMArchiveLocation& master = *locations.GetMasterArchiveLocation();
+        const std::string name = master.GetName();
+        DMArchiveLocation renamed = master;
+        renamed.SetName("Old PACS");
+        locations.UpdateArchiveLocation(master, renamed);
+        const DMArchiveLocation successor(name, "127.0.0.1", other.AeTitle(), other.Port(),
+                                          ArchiveLocationType::Archive, "", false, 0);
+        locations.UpdateArchiveLocation(successor, successor);
+        Send({{chest.back()}}, archive);
+        const test::ScriptedMessageBoxes reader{platform::IDYES};
+        ClickProfile(workList, 1);
+        auto& profiles = program.GetDocument().GetPACSProfileManager();
+        EXPECT_TRUE(
+            test::ProcessEventsUntil([&] { return profiles.GetSelectedProfile() == profiles.GetDefaultProfile(); }));
+        EXPECT_EQ(profiles.GetSelectedProfile()->GetArchiveLocation()->GetName(), "Old PACS");
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, AStudyIsMarkedAndTheNextPatientOpenedInOneGoAlsoWithASlowArchive) {
     test::PracticeArchive archive({.objects = {samples::Save({samples::CtThorax({.patient = anna, .matrix = 64}),
                                                               samples::CrThorax({.patient = bo, .matrix = 64})},

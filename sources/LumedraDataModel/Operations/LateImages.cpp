@@ -261,10 +261,13 @@ std::string LateImages::GetArchiveName() const {
 
 void LateImages::Look() {
     std::vector<Question> questions;
-    for (const Study& study : studies)
+    for (Study& study : studies)
         if (study.note)
-            if (const auto* const archive = FindPresent(ReadNotedArchive(*study.note), document.GetArchiveLocations()))
+            if (const auto* const archive =
+                    FindPresent(ReadNotedArchive(*study.note), document.GetArchiveLocations())) {
+                study.archive = archive->GetName(); // an administrator may have renamed it
                 questions.push_back({study.marked, *study.note, *archive});
+            }
     if (questions.empty())
         return;
     if (answers.valid()) {
