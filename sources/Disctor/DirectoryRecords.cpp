@@ -25,6 +25,11 @@ DcmTagKey KeyTag(E_DirRecType type) {
     }
 }
 
+// Devices write one name in different character sets.
+std::string ReadPatientName(DcmItem& item) {
+    return DecodeText(ValueOf(item, DCM_PatientName), ValueOf(item, DCM_SpecificCharacterSet));
+}
+
 void CopyValue(DcmItem& file, const DcmTagKey& tag, DcmItem& record) {
     if (file.findAndInsertCopyOfElement(tag, &record).bad())
         record.insertEmptyElement(tag);
@@ -144,17 +149,15 @@ DirectoryRecords::Node* DirectoryRecords::FindRecord(const Node& parent, E_DirRe
 // Whoever reads the disc takes the name from here: a study with another one gets a record of its own, though it may be
 // the same person's. Without an ID only the study tells whose the file is.
 bool DirectoryRecords::IsPatientOf(const Node& patient, DcmItem& file) {
-    const auto agrees = [&](const DcmTagKey& tag) { return ValueOf(*patient.record, tag) == ValueOf(file, tag); };
+    const bool hasName = ReadPatientName(*patient.record) == ReadPatientName(file);
+    const bool hasBirthDate = ValueOf(*patient.record, DCM_PatientBirthDate) == ValueOf(file, DCM_PatientBirthDate);
     const bool hasStudy = FindRecord(patient, ERT_Study, file, ValueOf(file, DCM_StudyInstanceUID));
     const auto identify = [](DcmItem& item) {
-        return Person(ValueOf(item, DCM_PatientID),
-                      DecodeText(ValueOf(item, DCM_PatientName), ValueOf(item, DCM_SpecificCharacterSet)),
-                      ValueOf(item, DCM_PatientBirthDate));
+        return Person(ValueOf(item, DCM_PatientID), ReadPatientName(item), ValueOf(item, DCM_PatientBirthDate));
     };
     if (!HasValue(file, DCM_PatientID))
-        return hasStudy && agrees(DCM_PatientName);
-    return identify(*patient.record).IsSameAs(identify(file)) &&
-           (hasStudy || (agrees(DCM_PatientName) && agrees(DCM_PatientBirthDate)));
+        return hasStudy && hasName;
+    return identify(*patient.record).IsSameAs(identify(file)) && (hasStudy || (hasName && hasBirthDate));
 }
 
 DirectoryRecords::Node* DirectoryRecords::IncludeRecord(Node& parent, E_DirRecType type, DicomFile& file) {

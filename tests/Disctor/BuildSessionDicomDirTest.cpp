@@ -137,6 +137,15 @@ TEST_F(BuildSessionDicomDirTest, RecordsAreSharedAndInOrder) {
                 ElementsAre("DICOM\\D", "DICOM\\F", "DICOM\\C", "DICOM\\A", "DICOM\\B", "DICOM\\E"));
 }
 
+TEST_F(BuildSessionDicomDirTest, APatientHasOneRecordInWhateverCharacterSetsHisNameIsWritten) {
+    AddFile("A", {{DCM_SpecificCharacterSet, "ISO_IR 100"}, {DCM_PatientName, "M\xfcller^J\xfcrgen"}});
+    AddFile("B", {{DCM_SpecificCharacterSet, "ISO_IR 192"},
+                  {DCM_PatientName, "Müller^Jürgen"},
+                  {DCM_StudyInstanceUID, "1.2.2"}});
+    ASSERT_TRUE(Build());
+    EXPECT_THAT(ReadRecords("PATIENT", DCM_PatientID), ElementsAre("P1"));
+}
+
 TEST_F(BuildSessionDicomDirTest, NobodysImagesLieBelowAnotherPatient) {
     AddFile("A", {{DCM_PatientBirthDate, "19610417"}});
     AddFile("B", {{DCM_PatientName, "Other^Olga"}, {DCM_PatientBirthDate, "19900101"}});
