@@ -61,11 +61,10 @@ void MovieCommands::Paint(QPainter&) const {
 }
 
 void MovieCommands::ShowNextFrame() {
-    DMNavigatableFrameList& frames = view.GetFrameList();
+    const DMNavigatableFrameList& frames = view.GetFrameList();
     const QScopedValueRollback turning(isTurning, true);
     sinceFrame.start();
-    if (frames.GoToNext() || frames.GoToFirst())
-        view.ShowFrame();
+    view.GoToPlaceOf(frames.IsAtLast() ? 0 : frames.GetCurrentIndex() + 1);
 }
 
 void MovieCommands::OnFrameChanged() {

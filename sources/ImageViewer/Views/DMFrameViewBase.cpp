@@ -262,19 +262,29 @@ bool DMFrameViewBase::LeadsToAnotherPlane(std::size_t frameIndex) {
     return AreCrossing(GetFrameList().GetCurrentFrame()->GetSlice(), GetFrameList().GetFrame(frameIndex)->GetSlice());
 }
 
-// Linked stacks go the same distance or, when it is not known, the same number of images: to another plane only
-// together.
+// Parallel stacks go the same distance. Of those that lie across, the first one goes the same number of images and
+// leads the others; so does each that does not tell where it lies. They go to another plane only together.
 void DMFrameViewBase::LeadLinkedViews(std::size_t destination, int count) {
     const auto linked = FindLinkedNavigators(*this);
     if (linked.empty())
         return;
-    const auto way = FindSliceWay(GetFrameList(), placeFromSlice, destination);
+    std::vector ways{FindSliceWay(GetFrameList(), placeFromSlice, destination)};
     const bool changesPlane = LeadsToAnotherPlane(destination);
     for (DMFrameViewBase* const view : linked) {
+        const auto follows = [view](const std::optional<SliceWay>& way) { return way && view->Follow(*way); };
         const std::size_t next = view->FindIndexAfter(count);
-        if ((!way || !view->Follow(*way)) && view->LeadsToAnotherPlane(next) == changesPlane)
+        if (std::ranges::any_of(ways, follows) || view->LeadsToAnotherPlane(next) != changesPlane)
+            continue;
+        ways.push_back(FindSliceWay(view->GetFrameList(), {}, next));
+        if (!follows(ways.back()))
             view->GoToFrame(next);
     }
+}
+
+void DMFrameViewBase::GoToPlaceOf(std::size_t frameIndex) {
+    if (GetFrameList().GetCurrentFrame())
+        LeadLinkedViews(frameIndex, 0);
+    GoToFrame(frameIndex);
 }
 
 bool DMFrameViewBase::Follow(const SliceWay& way) {
@@ -765,11 +775,15 @@ void DMFrameViewBase::OnThumbnailClicked(const DMDisplaySetHint& hint) {
             ShowFromBeginning(hint.displaySet);
         return;
     }
-    if (hint.displaySet != GetDisplaySet())
-        ShowDisplaySet(hint.displaySet);
+    const bool isAtLinkedPlace = hint.displaySet == GetDisplaySet() || ShowAtLinkedPlace(hint.displaySet);
     const DMFrame* const clicked = hint.displaySet->GetFrameList().GetFrame(*hint.frameIndex);
-    if (clicked)
-        GoToFrame(std::min(static_cast<std::size_t>(GetFrameList().IndexOf(*clicked)), GetLastIndex()));
+    if (!clicked)
+        return;
+    const std::size_t index = std::min(static_cast<std::size_t>(GetFrameList().IndexOf(*clicked)), GetLastIndex());
+    if (isAtLinkedPlace)
+        GoToPlaceOf(index);
+    else
+        GoToFrame(index);
 }
 
 // The first view to answer is right: others may show the frame in another window.

@@ -82,6 +82,7 @@ public:
     void ActivateFrame(std::size_t frameIndex) override; // he goes to this frame
     void StepBy(int count) override;
     void ScrollBy(int notches) override;
+    void GoToPlaceOf(std::size_t frameIndex); // with linked stacks that are parallel; the others stay
     bool HasOtherSeries() const override;
     void StepBySeries(int count) override;
     void StayHere(); // he works on this frame: images that arrive don't take its place

@@ -1,5 +1,8 @@
 #include "ImageViewer/ViewingStation.h"
+#include "ImageViewer/Views/LinkedViews.h"
+#include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
+#include "Support/Waiting.h"
 
 #include <gtest/gtest.h>
 
@@ -128,6 +131,53 @@ TEST(SliceWayTest, LinkedStacksStayAtTheSamePlaceOfThePatient) {
         }
         views[0]->OnCmdMsg(command::LinkViewports, 0, {});
     }
+}
+
+TEST(SliceWayTest, ParallelStacksStayTogetherWhoeverLeadsThem) {
+    ViewingStation station;
+    station.Show(Join(CtSlices(20), Join(MakeStack(20, Stack::InAnotherPlane), CtSlices(10, 3))), 1, 3);
+    DMFrameView &thin = station.GetView(0), &across = station.GetView(1), &thick = station.GetView(2);
+    const auto getPlaces = [&] {
+        return std::vector{thin.GetFrameList().GetCurrentIndex(), across.GetFrameList().GetCurrentIndex(),
+                           thick.GetFrameList().GetCurrentIndex()};
+    };
+    const auto click = [&](DMFrameView& view, std::size_t image) {
+        station.window->SetActiveView(&view);
+        DMDisplaySetHint hint(view.GetDisplaySet(), image, &view);
+        station.document.UpdateAllViews(nullptr, hint::ThumbnailClicked, &hint);
+    };
+    thin.OnCmdMsg(command::LinkViewports, 0, {});
+    const struct {
+        const char* action;
+        std::function<void()> act;
+        std::vector<std::size_t> places;
+    } steps[] = {
+        {"across", [&] { across.StepBy(6); }, {6, 6, 3}},
+        {"to its end", [&] { across.OnCmdMsg(command::LastImage, 0, {}); }, {19, 19, 9}},
+        {"back", [&] { across.StepBy(-9); }, {10, 10, 5}},
+        {"a click in the pictorial index", [&] { click(thin, 4); }, {4, 10, 2}},
+        {"which says nothing of other planes", [&] { click(across, 12); }, {4, 12, 2}},
+        {"unlinked", [&] { LinkViewports(false), thin.ActivateFrame(16), LinkViewports(true); }, {16, 12, 2}},
+        {"until one has ended", [&] { thick.StepBy(4); }, {19, 16, 6}},
+        {"which waits", [&] { across.StepBy(-2); }, {19, 14, 5}},
+    };
+    for (const auto& [action, act, places] : steps) {
+        act();
+        EXPECT_EQ(getPlaces(), places) << action;
+    }
+    LinkViewports(false);
+}
+
+TEST(SliceWayTest, AMovieTakesParallelStacksAlong) {
+    ViewingStation station;
+    station.Show(Join(CtSlices(20), Join(MakeStack(20, Stack::InAnotherPlane), CtSlices(10, 3))), 1, 3);
+    LinkViewports(true);
+    const auto getPlace = [&](int view) { return station.GetView(view).GetFrameList().GetCurrentIndex(); };
+    station.GetView().OnCmdMsg(command::StartMovie, 0, {});
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return getPlace(2) > 1; }));
+    EXPECT_EQ(getPlace(2), (getPlace(0) + 1) / 2);
+    EXPECT_EQ(getPlace(1), 0);
+    LinkViewports(false);
 }
 
 TEST(SliceWayTest, SlicesThatComeLateAreShownAtTheirPlace) {
