@@ -77,7 +77,7 @@ bool DMDisplaySetManager::BuildDisplaySets(const std::vector<std::size_t>& shown
 std::vector<DMDicomTreeElement*> DMDisplaySetManager::GetSeriesToShow() const {
     auto series = workList.GetSelectedSeries();
     RemoveModalities(series, {"PR", "KO"});
-    SortNewestFirst(series);
+    SortForReading(series, workList);
     std::ranges::stable_partition(
         series, [&](auto* element) { return !HasModality(*element, {"SR"}) && IsMeantFor(protocol, {element}); });
     return series;
@@ -131,10 +131,6 @@ std::vector<DMDicomTreeElement*> DMDisplaySetManager::GetStudies() const {
         if (auto* const study = container.GetSeries()->GetParent(); std::ranges::find(studies, study) == studies.end())
             studies.push_back(study);
     return studies;
-}
-
-bool DMDisplaySetManager::IsSearchedFor(const DMDicomTreeElement& study) const {
-    return workList.IsSearchedFor(study);
 }
 
 std::vector<DMDicomTreeElement*> DMDisplaySetManager::GetExpectedImages(const DMDicomTreeElement& series) const {

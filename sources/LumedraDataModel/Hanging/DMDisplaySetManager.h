@@ -39,7 +39,6 @@ public:
     bool AddImageToDisplaySets(DMImage* image, DisplaySets& changed);
     // What was selected when they were made. The user may have selected others since, for what he will open next.
     std::vector<DMDicomTreeElement*> GetStudies() const;
-    bool IsSearchedFor(const DMDicomTreeElement& study) const; // by a work list of certain studies
     std::vector<DMDicomTreeElement*> GetExpectedImages(const DMDicomTreeElement& series) const;
     bool HasAllImages(const DMDicomTreeElement& series) const; // that are expected
     bool MergeDisplaySets(); // those of a series with the same frames become one; false when there were none

@@ -256,7 +256,7 @@ private:
     bool IsEarlierOfSameLimb(const Choice& choice) const {
         return CompareWithAll(limbsToRead, choice) != Likeness::None && !IsToBeRead(*choice.images.displaySet);
     }
-    void PutUnreadStudiesFirst(Choices& choices) const;
+    void PutInOrderOfReading(Choices& choices) const;
     enum class MammogramOrder { StandardViewsFirst, NewestStudyFirst };
     void PutMainImagesFirst(Choices& choices, MammogramOrder order = MammogramOrder::StandardViewsFirst) const;
     std::size_t CountPlaces(const ViewPort& viewPort) const; // for what this one asks for
@@ -338,7 +338,7 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
     });
     RemoveStudiesWithPlacesOfTheirOwn(others);
     std::ranges::copy(GetChoices(others, viewPort), std::back_inserter(choices));
-    PutUnreadStudiesFirst(choices);
+    PutInOrderOfReading(choices);
     if (AreNewestMammogramsComing())
         return KeepPlacesOfMammograms(choices);
     const Choices all = choices;
@@ -427,13 +427,14 @@ Choices Dealer::FindEarlierLimbs(const ViewPort& viewPort, Likeness betterThan) 
     return choices;
 }
 
-// Of the newest day, where the list is one of unread studies, say.
-void Dealer::PutUnreadStudiesFirst(Choices& choices) const {
-    const auto isUnread = [this](const Choice& choice) {
-        return IsToBeRead(*choice.images.displaySet) && manager.IsSearchedFor(*GetStudy(choice));
-    };
-    if (!choices.empty() && !isUnread(choices.front()))
-        std::ranges::stable_partition(choices, isUnread);
+// Viewports ask for the latest study, but another one of its day may have to be read before.
+void Dealer::PutInOrderOfReading(Choices& choices) const {
+    const auto studies = manager.GetStudies();
+    const auto getTurn = [&](const Choice& choice) { return std::ranges::find(studies, GetStudy(choice)); };
+    if (!choices.empty())
+        std::ranges::stable_partition(choices, [&, latest = getTurn(choices.front())](const Choice& choice) {
+            return IsToBeRead(*choice.images.displaySet) && getTurn(choice) < latest;
+        });
 }
 
 std::size_t Dealer::CountPlaces(const ViewPort& viewPort) const {

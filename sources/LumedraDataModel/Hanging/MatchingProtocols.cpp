@@ -45,7 +45,7 @@ std::vector<DMDicomTreeElement*> GetSeriesWithPictures(const DMWorkList& workLis
     RemoveModalities(series, {"PR", "KO", "SR"});
     if (!std::ranges::all_of(series, IsSupplement))
         std::erase_if(series, IsSupplement);
-    SortNewestFirst(series);
+    SortForReading(series, workList);
     return series;
 }
 

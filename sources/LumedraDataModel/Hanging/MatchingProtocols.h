@@ -21,8 +21,9 @@ std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList,
                                                      const DMMonitorManager& monitors);
 
 // The one of them to begin with, null when there is none: the first that is also meant for the newest study alone,
-// since that is the one to be read. When a single image would leave its viewports empty, or when it has too few for all
-// radiographs, a later one with room for them or the smallest grid takes its place, unless the user has put it first.
+// since that is the one to be read. Of studies of one day, that is the latest or, in a list of unread ones, such a one.
+// When a single image would leave its viewports empty, or when it has too few for all radiographs, a later one with
+// room for them or the smallest grid takes its place, unless the user has put it first.
 const DMHangingProtocol* ChooseProtocol(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
                                         const DMMonitorManager& monitors);
 

@@ -182,6 +182,15 @@ TEST(BuiltInProtocolsForStudies, BeginWithTheOneForTheNewestStudy) {
         EXPECT_EQ(OpenedSamples(studies).ChooseProtocol(), protocol);
 }
 
+TEST(BuiltInProtocolsForStudies, BeginWithTheOneForTheUnreadStudyInAListOfThese) {
+    OpenedSamples opened({{samples::CtThorax, 2024, "093000"}, {samples::CrThorax, 2024, "080000"}});
+    auto& workList = opened.GetDocument().GetWorkList();
+    workList.AddQueriedStudyUid(*workList.GetStudies().back()->GetAttributeValue(tag::StudyInstanceUID));
+    EXPECT_EQ(opened.ChooseProtocol(), "ScoutLines (CT)");
+    workList.SetSearchedForStudies(true);
+    EXPECT_EQ(opened.ShowWithName(opened.ChooseProtocol()), (Names{"AP-LAT (CR)", "2024 PA", "2024 LL"}));
+}
+
 TEST(BuiltInProtocolsForStudies, GiveASingleImageAllTheRoomAndHideNone) {
     const ReplacedMonitors single{{1600, 1200}};
     const auto makeSlices = [](const samples::Examination& examination) {

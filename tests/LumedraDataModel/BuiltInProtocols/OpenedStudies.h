@@ -74,6 +74,7 @@ private:
             if (!element) {
                 parent->AddChild(CreateTreeElement(*dataset, level));
                 element = parent->GetChildren().back().get();
+                element->SetAttributeValue(tag, uid);
             }
             parent = element;
         }

@@ -179,10 +179,12 @@ TEST_F(DealDisplaySetsTest, AListOfUnreadStudiesHasTheseBeforeWhatWasReadThatDay
         Add(other, {{tag::Modality, "CR"}, {tag::SeriesDescription, name}}).AddChild(LoadedImage());
     }
     workList.SetSelected(true, false, true);
-    Hang({{{true, 1, 3, true}}, "1 X 3"});
+    const DMHangingProtocol grid{{{true, 1, 3, true}}, "1 X 3"};
+    Hang(grid);
     EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("a", "unread", "old"));
     workList.AddQueriedStudyUid("unread");
     workList.SetSearchedForStudies(true);
+    Hang(grid);
     EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("unread", "a", "old"));
 }
 
