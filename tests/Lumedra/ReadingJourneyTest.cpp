@@ -112,8 +112,9 @@ protected:
         EXPECT_TRUE(platform::GetCommandState(GetWindow(monitor), command).enabled) << command;
         GetWindow(monitor).GetActions().Execute(command);
     }
-    bool IsDiagnosed(std::size_t monitor = 0) {
-        return platform::GetCommandState(GetWindow(monitor), command::MarkDiagnosed).checked.value_or(false);
+    bool IsDiagnosed(std::size_t monitor = 0) { // and its archive knows it
+        return platform::GetCommandState(GetWindow(monitor), command::MarkDiagnosed).checked.value_or(false) &&
+               app->GetDocument().GetOperations().GetAttributeWriter().IsIdle();
     }
     void WaitForImages() {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return app->GetDocument().AreImagesShown(); }));

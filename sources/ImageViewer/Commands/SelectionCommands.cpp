@@ -23,8 +23,14 @@
 
 namespace {
 
-bool IsDiagnosed(const DMImage& image) {
-    return image.GetAttributeValue(tag::Diagnosed, Relatives::Ancestors) == "Y";
+// Also while its archive does not answer, which then gets the mark later.
+bool IsDiagnosed(const DMDicomTreeElement& study, DMLumedraDoc& document) {
+    const auto toStore = document.GetOperations().GetAttributeWriter().GetValueToStore(study, tag::Diagnosed);
+    return (toStore ? toStore : study.GetAttributeValue(tag::Diagnosed)) == "Y";
+}
+
+bool IsDiagnosed(const DMFrameView& view) {
+    return IsDiagnosed(*view.GetCurrentImage()->GetAncestor(level::Study), view.GetLumedraDocument());
 }
 
 // 0 stands for all of the image, as for a movie that plays.
@@ -104,7 +110,7 @@ void SelectionCommands::OnMarkDiagnosed() {
         return (void)platform::ShowMessageBox(
             "No study has been marked as diagnosed: this viewport is empty. Click an image of the study first.");
     DMFrameView& marked = *found;
-    const bool wasDiagnosed = IsDiagnosed(*marked.GetCurrentImage());
+    const bool wasDiagnosed = IsDiagnosed(marked);
     const platform::WeakPointer<DMDicomTreeElement> asked(marked.GetCurrentImage()->GetAncestor(level::Study));
     ImageChanges changes;
     const bool isWanted = wasDiagnosed ? WithdrawsDiagnosed(marked)
@@ -117,8 +123,7 @@ void SelectionCommands::OnMarkDiagnosed() {
     if (isWanted)
         view.GetLumedraDocument().MarkDiagnosed(*study, isDiagnosed, changes);
     const auto isUnread = [this](const DMDicomTreeElement& other) {
-        const auto& writer = view.GetLumedraDocument().GetOperations().GetAttributeWriter();
-        return other.GetAttributeValue(tag::Diagnosed) != "Y" && !writer.IsStoring(other, tag::Diagnosed);
+        return !IsDiagnosed(other, view.GetLumedraDocument());
     };
     auto& unread = changes.otherStudies;
     if (isDiagnosed) // by a colleague, too, who has not read all of that day
@@ -147,7 +152,7 @@ void SelectionCommands::TellUnreadStudies(const DMDicomTreeElement& marked, cons
 void SelectionCommands::OnUpdateMarkDiagnosed(platform::CommandState& state) {
     const DMFrameView* const marked = FindViewOfStudy(view);
     state.enabled = marked || view.GetLumedraDocument().AreImagesShownOrComing();
-    state.checked = marked && IsDiagnosed(*marked->GetCurrentImage());
+    state.checked = marked && IsDiagnosed(*marked);
 }
 
 void SelectionCommands::OnUpdateShownImage(platform::CommandState& state) {

@@ -193,9 +193,12 @@ void AttributeQueue::ExpectEnd() {
     StoreNext();
 }
 
-bool AttributeQueue::IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const {
-    return std::ranges::any_of(
-        changes, [&](const auto& change) { return change->GetAttribute().HasTag(tag) && change->IsFor(element); });
+std::optional<std::string> AttributeQueue::GetValueToStore(const DMDicomTreeElement& element, std::uint32_t tag) const {
+    std::optional<std::string> newest;
+    for (const auto& change : changes)
+        if (change->GetAttribute().HasTag(tag) && change->IsFor(element))
+            newest = change->GetAttribute().GetValue();
+    return newest;
 }
 
 void AttributeQueue::Restore(DMDicomTreeElement& tree) {

@@ -31,7 +31,10 @@ public:
     void Follow(const DMArchiveLocation* present);
     std::vector<std::string> DescribeWaiting() const; // a line for each
     std::vector<std::string> DescribeUnkept();        // of them: the next session would not find these on disk
-    bool IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const;
+    bool IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const {
+        return GetValueToStore(element, tag).has_value();
+    }
+    std::optional<std::string> GetValueToStore(const DMDicomTreeElement& element, std::uint32_t tag) const;
     void Restore(DMDicomTreeElement& tree); // see AttributeWriter
     // What still waits gets a last chance. The user need not be told any more that something takes longer.
     void ExpectEnd();

@@ -30,8 +30,12 @@ bool AttributeWriter::Store(DMDicomTreeElement& element, std::uint32_t tag, cons
     return true;
 }
 
-bool AttributeWriter::IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const {
-    return std::ranges::any_of(queues, [&](const auto& queue) { return queue->IsStoring(element, tag); });
+std::optional<std::string> AttributeWriter::GetValueToStore(const DMDicomTreeElement& element,
+                                                            std::uint32_t tag) const {
+    for (const auto& queue : queues)
+        if (auto value = queue->GetValueToStore(element, tag))
+            return value;
+    return std::nullopt;
 }
 
 void AttributeWriter::Restore(DMDicomTreeElement& tree, const DMArchiveLocation& location) {

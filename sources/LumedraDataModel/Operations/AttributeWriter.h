@@ -42,7 +42,10 @@ public:
     // read or written: see AnnotationsMerge.
     bool Store(DMDicomTreeElement& element, std::uint32_t tag, const std::string& value, const DMPACSProfile& profile,
                Done done = {}, std::optional<std::string> known = {});
-    bool IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const;
+    bool IsStoring(const DMDicomTreeElement& element, std::uint32_t tag) const {
+        return GetValueToStore(element, tag).has_value();
+    }
+    std::optional<std::string> GetValueToStore(const DMDicomTreeElement& element, std::uint32_t tag) const;
 
     // Elements that have come anew from this archive get what it is still to store: the user has seen it there before,
     // and would overwrite it with his next change. What the archive then refuses they lose again.

@@ -314,6 +314,24 @@ TEST(SelectionCommands, NoStudyStaysMarkedAsDiagnosedByMistake) {
     station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(nullptr);
 }
 
+TEST(SelectionCommands, AStudyCountsAsDiagnosedBeforeTheArchiveHasAnswered) {
+    ViewingStation station;
+    const auto images = CtSlices(1);
+    const ArchiveOfImages archive(station.document, images);
+    station.Show(images, 1, 1);
+    const auto isMarkedAfterCommand = [&] {
+        EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
+        EXPECT_FALSE(station.document.GetOperations().GetAttributeWriter().IsIdle());
+        return platform::GetCommandState(station.GetView(), command::MarkDiagnosed).checked == true;
+    };
+    EXPECT_TRUE(isMarkedAfterCommand());
+    const test::ScriptedMessageBoxes withdrawal{platform::IDYES};
+    EXPECT_FALSE(isMarkedAfterCommand());
+    EXPECT_TRUE(
+        test::ProcessEventsUntil([&] { return station.document.GetOperations().GetAttributeWriter().IsIdle(); }));
+    EXPECT_EQ(station.GetView().GetCurrentImage()->GetAttributeValue(tag::Diagnosed, Relatives::Ancestors), "N");
+}
+
 TEST(SelectionCommands, AnEmptyViewportStandsForTheNewestStudy) {
     const auto getState = [](ViewingStation& station) {
         return platform::GetCommandState(station.GetView(3), command::MarkDiagnosed);
@@ -324,7 +342,9 @@ TEST(SelectionCommands, AnEmptyViewportStandsForTheNewestStudy) {
     station.Show(images, 2, 2);
     ASSERT_FALSE(station.GetView(3).GetCurrentImage());
     EXPECT_TRUE(station.GetView(3).OnCmdMsg(command::MarkDiagnosed, 0, {}));
-    EXPECT_TRUE(test::ProcessEventsUntil([&] { return getState(station).checked == true; }));
+    EXPECT_EQ(getState(station).checked, true);
+    EXPECT_TRUE(
+        test::ProcessEventsUntil([&] { return station.document.GetOperations().GetAttributeWriter().IsIdle(); }));
     for (const auto* const study : station.document.GetWorkList().GetStudies())
         EXPECT_EQ(study->GetAttributeValue(tag::Diagnosed) == "Y",
                   study->GetAttributeValue(tag::StudyDate, Relatives::None, ValueForm::Stored) == "20240311");
