@@ -25,7 +25,10 @@ void DMCMoveWorkflow::DoWork(DMDicomMessenger& messenger) {
     Connect(DicomCommandKind::Move);
     try {
         if (!MoveImage(facade, image, destination))
-            throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Failed To Copy File");
+            throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
+                              "The archive did not find every image under the patient ID " + image.patientId +
+                                  ". Images of this patient that came under another ID get his by \"Quality Control > "
+                                  "Edit > Patient\". Then copy them again.");
     } catch (const DMException& exception) {
         if (exception.GetErrorCode() != DMDicomErrorCode::COMMAND_FAILED)
             throw;

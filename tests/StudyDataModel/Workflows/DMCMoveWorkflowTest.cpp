@@ -57,6 +57,14 @@ TEST_F(DMCMoveWorkflowTest, AFailureIsReportedOnceAndAlone) {
     EXPECT_THROW(Move(*workList.GetStudies().at(0), "NOBODY"), DMException);
 }
 
+TEST_F(DMCMoveWorkflowTest, TellsHowAnImageThatCameUnderAnotherPatientIdCanBeCopied) {
+    archive.Order("peer OTHER " + archive.Address());
+    FindPatient("Anna").SetAttributeValue(tag::PatientID, "A2");
+    EXPECT_THAT(Move(*GetImages().at(0), "OTHER")->errors,
+                ElementsAre(testing::AllOf(testing::HasSubstr("under the patient ID A2"),
+                                           testing::HasSubstr("Quality Control > Edit > Patient"))));
+}
+
 TEST_F(DMCMoveWorkflowTest, AnArchiveOfAnotherMakerSendsImagesToTheWorkstation) {
     const test::ForeignArchive foreignArchive(test::ForeignArchive::Maker::Dcmqrscp, {{"WS", GetListenPort()}},
                                               test::SandboxFolder() / "workflow-studies");
