@@ -13,6 +13,7 @@
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
+#include "Platform/Windows/FrameWindow.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/Joints/DMCupWearMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"
@@ -134,12 +135,19 @@ OrthoSide GetStatedSide(const DMFrame& frame) {
     return side == "L" ? OrthoSide::Left : side == "R" ? OrthoSide::Right : OrthoSide::None;
 }
 
+// A template goes to the image that it fits, which may be another one than the user has clicked.
+void ShowWhichIsMeant(DMFrameView& view) {
+    view.GetParentFrame()->SetActiveView(&view);
+    platform::BringToFront(*view.window());
+}
+
 // From the front a knee of the wrong side looks the same, and from the side it may even seem to fit better.
-bool IsSideSettled(const DMFrame& frame, OrthoSide side) {
+bool IsSideSettled(DMFrameView& view, OrthoSide side) {
     constexpr unsigned placeOtherSide = 6122;
-    const OrthoSide stated = GetStatedSide(frame);
+    const OrthoSide stated = GetStatedSide(view.GetState().GetFrame());
     if (stated == OrthoSide::None || stated == side)
         return true;
+    ShowWhichIsMeant(view);
     return platform::ShowMessageBox(
                {.text = platform::FormatString(placeOtherSide, {GetSideText(stated), GetSideText(side)}),
                 .buttons = platform::MessageBoxButtons::YesNo,
@@ -260,6 +268,7 @@ void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int
         return;
     const DMCalibrationInfo calibration = GetCalibration(state.GetFrame());
     if (!calibration.TellsTrueSizes()) {
+        ShowWhichIsMeant(view);
         platform::ShowMessageBox(platform::LoadString(GetReasonAgainstTemplates(calibration)));
         return;
     }
@@ -270,7 +279,7 @@ void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int
     std::unique_ptr<DMOrthoProsthesisAnnotation> begun;
     if (!prosthesis) {
         const ShownFrame planned(view);
-        if (!IsSideSettled(state.GetFrame(), data.GetId().side) || !planned.IsStillShown())
+        if (!IsSideSettled(view, data.GetId().side) || !planned.IsStillShown())
             return;
         begun = std::make_unique<DMOrthoProsthesisAnnotation>(NeedsMirroredTemplates(state));
         begun->SetCalibration(calibration);

@@ -204,6 +204,24 @@ TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageBesideThatIsOfItsOrie
     EXPECT_FALSE(lateral->GetSelectedProsthesis() || ofOtherStudy->GetSelectedProsthesis());
 }
 
+TEST_F(DMTemplateSelectionViewTest, TheImageThatIsToBeCalibratedFirstBecomesTheActiveOne) {
+    station.AddImages(samples::DxPelvis({.number = 2, .matrix = 64}));
+    station.Hang(1, 2);
+    station.ReceiveAll();
+    DMFrameView &lateral = station.GetView(0), &frontal = station.GetView(1);
+    lateral.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
+    frontal.GetCurrentImage()->SetAttributeValue(tag::PixPm, "0\\0");
+    station.window->SetActiveView(&lateral);
+    Choose(6501, "Hip");
+    view->Control<QRadioButton>(6575)->click();
+    view->Control<QRadioButton>(6591)->click();
+    Choose(6520, "Brand");
+    const test::ScriptedMessageBoxes refusal{platform::IDOK};
+    ClickOn(6604, 0);
+    EXPECT_THAT(refusal.Texts(), ElementsAre(HasSubstr("has not been calibrated")));
+    EXPECT_EQ(station.window->GetActiveView(), &frontal);
+}
+
 TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageOfItsSideIfThatIsSeen) {
     station.AddImages(
         Join(samples::DxPelvis({.number = 2, .matrix = 64}), samples::DxPelvis({.number = 3, .matrix = 64})));
