@@ -89,7 +89,7 @@ private:
 };
 
 // In a thread of its own, as CUPS looks for its server once in each.
-void PrintInBackground(bool isCancelled) {
+void PrintFindings(bool isCancelled) {
     const auto print = [=] {
         QPrinter printer;
         printer.setPrinterName("Ward");
@@ -107,17 +107,19 @@ void PrintInBackground(bool isCancelled) {
 
 TEST(PaperPrinting, TellsWhyAPrinterTakesNoMorePages) {
     const PrintServer server;
-    EXPECT_NO_THROW(PrintInBackground(false));
-    EXPECT_THAT([] { PrintInBackground(false); },
+    EXPECT_NO_THROW(CheckPrintServer());
+    EXPECT_NO_THROW(PrintFindings(false));
+    EXPECT_THAT([] { PrintFindings(false); },
                 testing::ThrowsMessage<DMException>(testing::HasSubstr("Ward: Quota limit reached.")));
-    EXPECT_THAT([] { PrintInBackground(false); },
+    EXPECT_THAT([] { PrintFindings(false); },
                 testing::ThrowsMessage<DMException>(testing::HasSubstr("Ward: The print server has not answered.")));
+    EXPECT_THAT(CheckPrintServer, testing::ThrowsMessage<DMException>(testing::HasSubstr("has not answered.")));
 }
 
 TEST(PaperPrinting, NothingComesOutOfThePrinterWhenTheUserHasCancelled) {
     const PrintServer server;
-    PrintInBackground(true);
+    PrintFindings(true);
     EXPECT_EQ(server.CountJobs(), 0);
-    PrintInBackground(false);
+    PrintFindings(false);
     EXPECT_EQ(server.CountJobs(), 1);
 }

@@ -122,6 +122,7 @@ void PrintCommands::OnPrint(unsigned id) {
     DMExporter& exporter = controller.GetExporter();
     std::optional<QPrinter> paper;
     if (!exporter.UsesFolder()) {
+        CheckPrintServer();
         paper.emplace(QPrinter::HighResolution);
         if (!AskForPrinter(*paper, view.window()))
             return;

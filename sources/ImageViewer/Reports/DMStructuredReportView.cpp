@@ -37,12 +37,12 @@ QString Render(const DMImage& image) {
 }
 
 // A report has no pictures, and must not name files of this computer.
-class PageOfText : public QTextBrowser {
+class TextAlone : public QTextDocument {
 public:
-    using QTextBrowser::QTextBrowser;
+    using QTextDocument::QTextDocument;
 
 private:
-    QVariant loadResource(int, const QUrl&) override { return QByteArray(""); } // without any the document looks itself
+    QVariant loadResource(int, const QUrl&) override { return {}; }
 };
 
 // A report is often corrected on the same day. Nobody has opened the window for a radiation dose.
@@ -60,7 +60,8 @@ private:
 } // namespace
 
 DMStructuredReportView::DMStructuredReportView(const platform::CreateContext& context, QWidget* parent)
-    : View(context, parent), place(new QLabel(this)), page(new PageOfText(this)) {
+    : View(context, parent), place(new QLabel(this)), page(new QTextBrowser(this)) {
+    page->setDocument(new TextAlone(page));
     reports.SetSortMethod(std::make_shared<NewestFirst>());
     page->setOpenLinks(false); // those to other objects lead nowhere
     connect(page, &QTextBrowser::anchorClicked, page, [this](const QUrl& link) {
@@ -142,6 +143,7 @@ void DMStructuredReportView::OnPrint() {
     auto& document = *static_cast<DMLumedraDoc*>(GetDocument());
     if (!BelongToTheirPatients({shownReport}, *document.GetPACSProfileManager().GetSelectedProfile()))
         return;
+    CheckPrintServer();
     QPrinter printer;
     if (!AskForPrinter(printer, window()))
         return;
@@ -154,19 +156,21 @@ void DMStructuredReportView::OnUpdatePrint(platform::CommandState& state) {
 }
 
 void DMStructuredReportView::Print(QPrinter& printer) const {
-    const std::unique_ptr<QTextDocument> paper(page->document()->clone(page->document()));
-    QTextCharFormat ink;
-    ink.setForeground(Qt::black);
-    ink.setBackground(Qt::white);
-    QTextCursor all(paper.get());
-    all.select(QTextCursor::Document);
-    all.mergeCharFormat(ink);
-    all.movePosition(QTextCursor::End);
-    while (!all.atStart() && paper->characterAt(all.position() - 1).isSpace()) // else they may take a page of their own
-        all.deletePreviousChar();
-    QTextFrameFormat frame = paper->rootFrame()->frameFormat();
-    frame.clearBackground();
-    paper->rootFrame()->setFrameFormat(frame);
-    paper->print(&printer);
-    FinishPrinting(printer, true);
+    PrintInBackground(printer, [&, text = page->toHtml()] {
+        TextAlone paper;
+        paper.setHtml(text);
+        QTextCharFormat ink;
+        ink.setForeground(Qt::black);
+        ink.setBackground(Qt::white);
+        QTextCursor all(&paper);
+        all.select(QTextCursor::Document);
+        all.mergeCharFormat(ink);
+        all.movePosition(QTextCursor::End);
+        while (!all.atStart() && paper.characterAt(all.position() - 1).isSpace()) // else they may take a page
+            all.deletePreviousChar();
+        QTextFrameFormat frame = paper.rootFrame()->frameFormat();
+        frame.clearBackground();
+        paper.rootFrame()->setFrameFormat(frame);
+        paper.print(&printer);
+    });
 }

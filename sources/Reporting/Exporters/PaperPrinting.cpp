@@ -1,5 +1,6 @@
 #include "Reporting/Exporters/PaperPrinting.h"
 
+#include "Platform/Windows/UserWait.h"
 #include "Reporting/Exporters/DMExportErrorCode.h"
 
 #include <QFile>
@@ -23,20 +24,37 @@ Function* Find(const char* name) {
     return reinterpret_cast<Function*>(QLibrary::resolve("cups", 2, name));
 }
 
-// CUPS remembers for each thread what its last request was answered, which was the job.
-void CheckQueue(const QPrinter& printer) {
+constexpr const char* silence = "The print server has not answered.";
+
+// Why the last request was refused. CUPS remembers it for each thread.
+std::string GetLastRefusal() {
     const auto getStatus = Find<int()>("cupsLastError");
     const auto getReason = Find<const char*()>("cupsLastErrorString");
     constexpr int lastSuccess = 0xFF;
     if (!getStatus || !getReason || (getStatus() >= 0 && getStatus() <= lastSuccess))
-        return;
-    std::string reason = getReason();
-    if (reason == std::strerror(0)) // the system had no error: the server has hung up
-        reason = "The print server has not answered.";
-    throw MakeExportException(DMExportErrorCode::NotQueued, printer.printerName().toStdString() + ": " + reason);
+        return "";
+    const std::string reason = getReason();
+    return reason == std::strerror(0) ? silence : reason; // the system had no error
+}
+
+void CheckQueue(const QPrinter& printer) { // the last request was the job
+    if (const std::string reason = GetLastRefusal(); !reason.empty())
+        throw MakeExportException(DMExportErrorCode::NotQueued, printer.printerName().toStdString() + ": " + reason);
 }
 
 } // namespace
+
+void CheckPrintServer() {
+    platform::RunInBackground("Looking for printers...", [](const std::stop_token&) {
+        const auto findPrinters = Find<int(void**)>("cupsGetDests");
+        const auto freePrinters = Find<void(int, void*)>("cupsFreeDests");
+        void* printers = nullptr;
+        if (findPrinters && freePrinters)
+            freePrinters(findPrinters(&printers), printers);
+        if (GetLastRefusal() == silence)
+            throw MakeExportException(DMExportErrorCode::NotQueued, silence);
+    });
+}
 
 bool AskForPrinter(QPrinter& printer, QWidget* parent) {
     QPrintDialog dialog(&printer, parent);
@@ -62,4 +80,11 @@ void FinishPrinting(const QPrinter& printer, bool isDone) {
     pdf.remove();
     if (isDone)
         throw MakeExportException(DMExportErrorCode::WriteFailed, pdf.fileName().toStdString());
+}
+
+void PrintInBackground(const QPrinter& printer, const std::function<void()>& endPainting) {
+    platform::RunInBackground("Printing...", [&](const std::stop_token&) {
+        endPainting();
+        FinishPrinting(printer, true);
+    });
 }

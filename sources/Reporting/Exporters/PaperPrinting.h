@@ -1,7 +1,13 @@
 #pragma once
 
+#include <functional>
+
 class QPrinter;
 class QWidget;
+
+// To be called before anything else has to do with printers of the system. A print server that does not answer would
+// hold up all windows each time: here the user waits for it once, and it throws then.
+void CheckPrintServer();
 
 // Lets the user choose a printer of the system, pages and copies; false when he has cancelled.
 bool AskForPrinter(QPrinter& printer, QWidget* parent);
@@ -14,3 +20,7 @@ void CancelPrinting();
 // file. Throws when the work was done and nobody gets it all the same, as the queue of the printer has refused it or
 // the disk is full. The library tells neither.
 void FinishPrinting(const QPrinter& printer, bool isDone);
+
+// Does the last part of a print job in the background, and finishes it as above: when a painter ends, a print server
+// may let the user wait for a minute.
+void PrintInBackground(const QPrinter& printer, const std::function<void()>& endPainting);

@@ -6,6 +6,7 @@
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
+#include "Platform/Windows/UserInterfaceThread.h"
 #include "Reporting/DMSRDataset.h"
 #include "Support/Sandbox.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -103,6 +104,29 @@ TEST(DMStructuredReportWindow, AReportThatCannotBePrintedIsTold) {
     QPrinter printer;
     printer.setOutputFileName("/no such folder/report.pdf");
     EXPECT_THROW(window.findChild<DMStructuredReportView*>()->Print(printer), DMException);
+}
+
+TEST(DMStructuredReportWindow, APrinterThatAnswersLateHoldsUpNoWindow) {
+    class LatePrinter : public QPrinter {
+    public:
+        mutable bool holdsUpWindows = false;
+
+    private:
+        QPaintEngine* paintEngine() const override {
+            holdsUpWindows |= platform::IsUserInterfaceThread();
+            return QPrinter::paintEngine();
+        }
+    };
+    ViewingStation station;
+    station.AddImages(MakeReport("Text", "20240102", "091500"));
+    station.Hang();
+    station.ReceiveAll();
+    DMStructuredReportWindow window(station.document);
+    window.InitialUpdate(true);
+    LatePrinter printer;
+    printer.setOutputFileName((test::SandboxFolder() / "late.pdf").c_str());
+    window.findChild<DMStructuredReportView*>()->Print(printer);
+    EXPECT_FALSE(printer.holdsUpWindows);
 }
 
 TEST(DMStructuredReportWindow, BlankLinesAtTheEndOfAReportTakeNoPage) {

@@ -153,20 +153,21 @@ bool DMMammoTechReportDialog::IsComplete() {
 void DMMammoTechReportDialog::OnPrint() {
     if (!BelongsToItsPatient())
         return;
+    CheckPrintServer();
     if (QPrinterInfo::defaultPrinter().isNull())
         return (void)platform::ShowMessageBox(platform::LoadString(5230));
     QPrinter printer(QPrinterInfo::defaultPrinter());
-    Print(printer);
-    FinishPrinting(printer, true);
-}
-
-void DMMammoTechReportDialog::Print(QPrinter& printer) {
-    ReadControls();
     printer.setDocName(title);
     printer.setResolution(600); // in which the distances are told
     QPainter painter;
     if (!painter.begin(&printer))
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "The report cannot be printed.");
+    ReadControls();
+    Draw(printer, painter);
+    PrintInBackground(printer, [&] { painter.end(); });
+}
+
+void DMMammoTechReportDialog::Draw(QPrinter& printer, QPainter& painter) {
     constexpr int line = 100, rightColumn = 1000, leftColumn = 1500;
     const QRect page = painter.viewport();
     int y = line;

@@ -3,6 +3,7 @@
 #include "LumedraGUI/Dialogs/Reports/ReportDialog.h"
 #include "Reporting/MammoTechReport.h"
 
+class QPainter;
 class QPrinter;
 
 // What the technician of a mammography has seen on the breasts: findings, markers on a drawing, comments.
@@ -13,13 +14,12 @@ public:
     DMMammoTechReportDialog(MammoTechReport report, DMLumedraDoc& document, const DMImage& image,
                             const std::string& priorDate);
 
-    void Print(QPrinter& printer);
-
 private:
     bool PreTranslateKey(QKeyEvent& event) override;
     QLayout* NewContent();
     void MakeReadOnly();
     void OnPrint();
+    void Draw(QPrinter& printer, QPainter& painter);
     bool IsComplete() override;
     std::vector<std::string> GetContent() const override { return {report.Compose()}; }
 
