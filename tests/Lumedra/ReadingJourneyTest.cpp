@@ -606,18 +606,23 @@ TEST_F(ReadingJourney, ALateImageIsSeenAlsoWhenItsStudyIsMovedBeforeTheReaderHea
         WaitForImages();
         const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
         LogIn(archive, master, "Expert=Y");
-        const test::ScriptedMessageBoxes reader{platform::IDYES};
+        const test::ScriptedMessageBoxes reader{platform::IDYES, platform::IDYES};
         Execute(command::MarkDiagnosed);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
         Send({{chest.back()}}, archive);
         DMQCActionMove move("", master, *GetView(0).GetCurrentImage(), level::Study, false);
         EXPECT_THAT(move.PrepareImageList(), SizeIs(2));
         Correct(std::move(move), "C1", "Kim^Minji");
+        Send({MakeSeries(chest.back(), "9")}, archive);
+        const auto newPlace = HasSubstr("Images of it that are in a study of Kim, Minji (C1) now: 1\n");
         Execute(command::NextPatient);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reader.Texts().empty(); }));
-        EXPECT_THAT(reader.Texts(), ElementsAre(AllOf(HasSubstr("They are in a study of Kim, Minji (C1) now."),
-                                                      HasSubstr("Other images in that study: 1\n"))));
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Kim, Minji"); }));
+        EXPECT_THAT(reader.Texts(), ElementsAre(AllOf(newPlace, HasSubstr("Other images in that study: 1\n"))));
+        WaitForImages();
+        Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Hansen, Anna"); }));
+        EXPECT_THAT(reader.Texts().back(), AllOf(newPlace, HasSubstr("since you marked it as diagnosed: 1\n"),
+                                                 HasSubstr("If the new ones belong there, too")));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -41,6 +41,10 @@ constexpr auto timeToDecide = 15min;
 constexpr auto timeOfScanners = 6h;      // after which none sends any more
 constexpr auto timeOfReaders = 24h * 30; // who may be away, or not want to see an image
 
+constexpr const char* adviceToMove = "\n\nIf the new ones belong there, too, move them with Quality Control > Move > "
+                                     "Study: set the level \"Study\", and "
+                                     "select the one that has the others.";
+
 std::string GetUid(const DMDicomTreeElement& study) { // also of an image's
     return study.GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or("");
 }
@@ -92,8 +96,10 @@ DealtImages FindUnseen(const DMDisplaySetManager& displaySets, const DMDicomTree
     return {};
 }
 
-std::ptrdiff_t CountUnknown(const std::set<std::string>& images, const std::set<std::string>& known) {
-    return std::ranges::count_if(images, [&](const auto& uid) { return !known.contains(uid); });
+std::set<std::string> FindUnknown(const std::set<std::string>& images, const std::set<std::string>& known) {
+    std::set<std::string> unknown;
+    std::ranges::set_difference(images, known, std::inserter(unknown, unknown.end()));
+    return unknown;
 }
 
 bool IsFormer(const DiskNote& study) {
@@ -105,17 +111,13 @@ std::string DescribeNews(const ImageChanges& changes, const std::set<std::string
     const std::string since = IsFormer(study) ? "since you moved others to " + study.Get(field::newPlace) + ": "
                                               : "since you marked it as diagnosed: ";
     std::string news;
-    if (const auto count = CountUnknown(changes.added, known); count > 0) {
+    if (const auto count = FindUnknown(changes.added, known).size(); count > 0) {
         news = "\nImages that have come " + since + std::to_string(count);
         for (const std::string& series : changes.extendedSeries)
             news += "\nSeries: " + series;
     }
-    if (const auto count = CountUnknown(changes.removed, known); count > 0)
+    if (const auto count = FindUnknown(changes.removed, known).size(); count > 0)
         news += "\nImages that are gone " + since + std::to_string(count);
-    if (!news.empty() && IsFormer(study))
-        news +=
-            "\n\nIf they belong to those, move them with Quality Control > Move > Study: set the level \"Study\", and "
-            "select the one that has the others.";
     return news;
 }
 
@@ -123,17 +125,14 @@ bool IsAnyLeft(const std::set<std::string>& listed, const ImageChanges& changes)
     return !changes.added.empty() || changes.removed.size() + changes.removedDocuments.size() < listed.size();
 }
 
-std::string DescribeNewPlace(const ImageChanges& changes, std::ptrdiff_t othersThere) {
-    if (!changes.patient && changes.newStudy.empty())
-        return "\n\nThe archive has no others of this study.";
-    const std::string owner =
-        changes.patient ? "a study of " + changes.patient->present : "another study of this patient";
-    return "\n\nThey are in " + owner + " now." +
+std::string DescribeNewPlace(const NewPlace& place, std::size_t othersThere) {
+    const std::string owner = place.patient.empty() ? "another study of this patient" : "a study of " + place.patient;
+    return "\n\nImages of it that are in " + owner + " now: " + std::to_string(place.movedImages) +
            (othersThere > 0 ? "\nOther images in that study: " + std::to_string(othersThere) : "");
 }
 
-bool WantsToSee(const std::string& text) {
-    return platform::ShowMessageBox({.text = text + "\n\nShow this study now?",
+bool WantsToSee(const std::string& text, const std::string& question) {
+    return platform::ShowMessageBox({.text = text + "\n\n" + question,
                                      .buttons = platform::MessageBoxButtons::YesNo,
                                      .icon = platform::MessageBoxIcon::Question,
                                      .defaultIsNo = true}) == platform::IDYES; // he is reading somebody else by now
@@ -235,14 +234,13 @@ void LateImages::OnMovedOrDeleted(const std::vector<DMDicomTreeElement*>& images
 }
 
 void LateImages::AddKnown(Study& study, const std::set<std::string>& images) {
-    std::set<std::string> added;
-    std::ranges::set_difference(images, study.known, std::inserter(added, added.end()));
+    const auto added = FindUnknown(images, study.known);
     if (added.empty())
         return;
     auto fields = study.note->GetFields();
     AddImages(fields, added);
     std::exchange(study.note, DiskNote(noteSubject, std::move(fields)))->Done();
-    study.known.merge(added);
+    study.known.insert(added.begin(), added.end());
 }
 
 LateImages::Studies::iterator LateImages::Find(const std::string& uid, const std::string& archive) {
@@ -320,11 +318,19 @@ std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Question>& que
             continue;
         try {
             const auto patient = ReadNotedStudy(note);
-            ImageChanges changes =
-                RememberImages(*patient->GetChildren().front(), ReadNotedSearch(note, archive))(stop);
+            const auto& study = *patient->GetChildren().front();
+            ImageChanges changes = RememberImages(study, ReadNotedSearch(note, archive))(stop);
             if (!archive.IsSameArchive(ReadNotedArchive(note))) { // what a new one has not got yet is not gone
                 changes.removed.clear();
                 changes.removedDocuments.clear();
+            }
+            const auto known = GetKnownImages(note);
+            if (const auto gone = FindUnknown(changes.removed, known); !gone.empty()) {
+                answer.newPlace = FindNewPlace(study, archive, gone, stop);
+            } else if (!changes.removed.empty() && !FindUnknown(changes.added, known).empty()) {
+                answer.newPlace = FindNewPlace(study, archive, changes.removed, stop);
+                if (answer.newPlace) // which he has seen, or chosen himself
+                    answer.newPlace->others.clear();
             }
             answer.changes = std::move(changes);
         } catch (const DMException& exception) {
@@ -344,7 +350,7 @@ void LateImages::Tell() {
         Look();
     if (IsOpened(extendedStudy)) // he reads that one first, and is asked about the others at his next step
         return;
-    for (const auto& [marked, age, changes] : told) {
+    for (const auto& [marked, age, changes, newPlace] : told) {
         const auto found = std::ranges::find(studies, marked, &Study::marked);
         if (found == studies.end() || std::chrono::steady_clock::now() < found->askedAgain || IsOpened(found->uid))
             continue;
@@ -358,17 +364,29 @@ void LateImages::Tell() {
             continue;
         found->askedAgain = std::chrono::steady_clock::now() + timeToDecide; // he has them still before him
         const Study study = *found;                                          // while the user is asked, others may come
-        const std::string& description = study.note->Get(field::description);
         const bool isAnyLeft = IsAnyLeft(study.listed, *changes);
-        const auto othersThere = CountUnknown(changes->othersInNewStudy, study.known);
-        const std::string text = description + "\n" + news + (isAnyLeft ? "" : DescribeNewPlace(*changes, othersThere));
+        const bool isAnyNew = !FindUnknown(changes->added, study.known).empty();
+        const auto othersThere = newPlace ? FindUnknown(newPlace->others, study.known).size() : 0;
+        std::string text = study.note->Get(field::description) + "\n" + news;
+        if (newPlace)
+            text += DescribeNewPlace(*newPlace, othersThere);
+        else if (!isAnyLeft)
+            text += "\n\nThe archive has no others of this study.";
+        const char* question = "Show this study now?";
+        if (othersThere > 0)
+            question = isAnyNew ? "Show that study now, and this one at your next step?" : "Show that study now?";
+        else if (isAnyNew && (newPlace || IsFormer(*study.note)))
+            text += adviceToMove;
         if (!isAnyLeft && othersThere == 0) {
             platform::ShowMessageBox(text);
-        } else if (WantsToSee(text)) {
-            if (isAnyLeft)
+        } else if (WantsToSee(text, question)) {
+            if (othersThere == 0)
                 return Open(study.uid, study.archive); // once it is there, he has seen them
-            Forget(Find(study.uid, study.archive));
-            return Open(changes->newStudy, study.archive);
+            if (const auto present = Find(study.uid, study.archive); present != studies.end() && present->note) {
+                AddKnown(*present, changes->removed);
+                present->askedAgain = {};
+            }
+            return Open(newPlace->study, study.archive);
         } else if (!isOver) {
             continue;
         }

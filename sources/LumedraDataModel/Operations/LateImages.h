@@ -67,6 +67,7 @@ private:
         Clock::time_point marked;
         Clock::duration age; // since then, when the archive was asked
         std::optional<ImageChanges> changes;
+        std::optional<NewPlace> newPlace; // of images that are gone
     };
 
     using Studies = std::vector<Study>;

@@ -188,7 +188,7 @@ public:
                  Ask("IMAGE", {},
                      {DMDicomAttribute(tag::StudyInstanceUID), DMDicomAttribute(tag::SOPInstanceUID, image)}))
                 if (const auto study = ReadAnswer(*found, tag::StudyInstanceUID).value_or("");
-                    !study.empty() && ReadAnswer(*found, tag::SOPInstanceUID) == image)
+                    !study.empty() && study != known.uid && ReadAnswer(*found, tag::SOPInstanceUID) == image)
                     return Ask("STUDY", {tag::PatientID, tag::PatientName},
                                {DMDicomAttribute(tag::StudyInstanceUID, study)});
         } catch (const DMException& exception) {
@@ -199,18 +199,20 @@ public:
         return {};
     }
 
-    Uids AskForPicturesOfStudy(const std::string& study) const {
-        Uids pictures;
-        const DMDicomAttribute studyKey(tag::StudyInstanceUID, study);
+    void AskForOtherImages(const Uids& moved, NewPlace& place) const {
+        const DMDicomAttribute studyKey(tag::StudyInstanceUID, place.study);
         for (const auto& series :
              Ask("SERIES", {tag::SeriesInstanceUID, tag::Modality, tag::SeriesDescription}, {studyKey}))
             if (HasPictures(ReadAnswer(*series, tag::Modality).value_or("")))
                 for (const auto& image : Ask("IMAGE", {tag::SOPInstanceUID, tag::SOPClassUID},
-                                             {studyKey, DMDicomAttribute(tag::SeriesInstanceUID, GetUid(*series))}))
-                    if (!IsExaminationRecord(ReadAnswer(*image, tag::SOPClassUID).value_or(""),
-                                             ReadAnswer(*series, tag::SeriesDescription).value_or("")))
-                        pictures.insert(ReadAnswer(*image, tag::SOPInstanceUID).value_or(""));
-        return pictures;
+                                             {studyKey, DMDicomAttribute(tag::SeriesInstanceUID, GetUid(*series))})) {
+                    const std::string uid = ReadAnswer(*image, tag::SOPInstanceUID).value_or("");
+                    if (moved.contains(uid))
+                        ++place.movedImages;
+                    else if (!IsExaminationRecord(ReadAnswer(*image, tag::SOPClassUID).value_or(""),
+                                                  ReadAnswer(*series, tag::SeriesDescription).value_or("")))
+                        place.others.insert(uid);
+                }
     }
 
     struct Images {
@@ -326,6 +328,13 @@ ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& pr
     return changes;
 }
 
+// Of those that were known
+bool IsAnyPictureLeft(const SeriesByUid& known, const ImageChanges& changes) {
+    return std::ranges::any_of(known, [&](const auto& series) {
+        return HasPictures(series.second.modality) && !FindOthers(series.second.images, changes.removed).empty();
+    });
+}
+
 // Without what else has come for the patient
 ImageChanges FindChangesOfStudy(const KnownStudy& known, const QueryCriteria& search, const StudyInArchive& present) {
     auto presentSeries = present.AskForSeries(search);
@@ -337,13 +346,9 @@ ImageChanges FindChangesOfStudy(const KnownStudy& known, const QueryCriteria& se
     });
     auto changes = Compare(known.series, presentSeries, present);
     changes.patient = newPatient;
-    if (presentStudies.empty() && !changes.removed.empty()) {
+    if (!newPatient && !changes.removed.empty() && !IsAnyPictureLeft(known.series, changes)) {
         const auto moved = present.AskForStudyOfImage(*changes.removed.begin());
         changes.patient = FindNewPatient(known.patient, moved, moved);
-        if (!moved.empty()) {
-            changes.newStudy = ReadAnswer(*moved.front(), tag::StudyInstanceUID).value_or("");
-            changes.othersInNewStudy = FindOthers(present.AskForPicturesOfStudy(changes.newStudy), changes.removed);
-        }
     }
     for (const auto& study : presentStudies)
         if (!IsOfAnyOf(*study, known.otherPatients))
@@ -399,4 +404,20 @@ AskForChanges RememberImages(const DMDicomTreeElement& study, DMQueryProfile pro
         const StudyInArchive present(*known, *profile->GetArchiveLocation(), 5s, archive);
         return FindChangesOfStudy(*known, profile->GetSearchAttributes(false), present);
     };
+}
+
+std::optional<NewPlace> FindNewPlace(const DMDicomTreeElement& formerStudy, const DMArchiveLocation& archive,
+                                     const std::set<std::string>& images, const std::stop_token& stop) {
+    const KnownStudy known(formerStudy);
+    DMDicomCommandFacade facade;
+    facade.SetStopToken(stop);
+    const StudyInArchive present(known, archive, 5s, facade);
+    const auto found = present.AskForStudyOfImage(*images.begin());
+    if (found.empty())
+        return std::nullopt;
+    const auto patient = FindNewPatient(known.patient, found, found);
+    NewPlace place{.study = ReadAnswer(*found.front(), tag::StudyInstanceUID).value_or(""),
+                   .patient = patient ? patient->present : ""};
+    present.AskForOtherImages(images, place);
+    return place;
 }

@@ -30,8 +30,6 @@ struct ImageChanges {
     std::set<std::string> removedDocuments; // reports and the like, which do not count as images
     std::set<std::string> corrections;      // "PatientOrientation: L\F, now R\F"
     std::optional<PatientChange> patient;
-    std::string newStudy;                   // in which all of them are now: its UID
-    std::set<std::string> othersInNewStudy; // images that are there beside them
     // Of the same patient and day, that have come since and are not diagnosed: "DX 2026-12-28 14:10"
     std::vector<std::string> otherStudies;
     std::vector<ImageChanges> beside; // of the studies beside it, in their order, as far as the archive has told
@@ -41,6 +39,18 @@ struct ImageChanges {
 // studies. For a thread that may wait for it. Throws when the archive does not tell.
 using AskForChanges = std::function<ImageChanges(const std::stop_token&)>;
 AskForChanges RememberImages(const DMDicomTreeElement& study, DMQueryProfile profile);
+
+// Where the archive has images that are gone from their study
+struct NewPlace {
+    std::string study;            // its UID
+    std::string patient;          // "Doe, John (4711)"; empty when he is still the same
+    std::size_t movedImages = 0;  // others may be elsewhere
+    std::set<std::string> others; // images that are there beside them, without what scanners write
+};
+
+// For a thread that may wait for it. Finds none when they are deleted, or the archive cannot look for an image alone.
+std::optional<NewPlace> FindNewPlace(const DMDicomTreeElement& formerStudy, const DMArchiveLocation& archive,
+                                     const std::set<std::string>& images, const std::stop_token& stop);
 
 // Asks while the user waits. Throws when the archive does not tell, or is silent for so long. It is asked about the
 // studies beside this one at the same time, and nobody waits much longer for them.

@@ -74,6 +74,14 @@ TEST_F(ImageChangesTest, IncludeANewPatient) {
     archive.Order("fault find status 0xA900 times 1");
     EXPECT_EQ(find(), "Doe, John (4711) is " + present);
 
+    const DMDicomTreeElement& berta = FindPatient("Berta");
+    study->SetAttributeValue(tag::StudyInstanceUID,
+                             berta.GetChildren().front()->GetAttributeValue(tag::StudyInstanceUID).value());
+    study->GetParent()->SetAttributeValue(tag::PatientID, "");
+    study->SetAttributeValue(tag::PatientName, "Second^Berta");
+    EXPECT_EQ(find(), "Second, Berta is " + present) << "also when his former study has got other images";
+    study->GetParent()->SetAttributeValue(tag::PatientID, "4711");
+    study->SetAttributeValue(tag::PatientName, "Doe^John");
     study->SetAttributeValue(tag::StudyInstanceUID, "1.2.3");
     EXPECT_EQ(find(), "Doe, John (4711) is " + present) << "also when the study has got another UID with him";
     archive.Order("fault find status 0xA900 after 2 times 1");
