@@ -179,9 +179,11 @@ void LateImages::Follow(const DMDicomTreeElement& study, const ImageChanges& kno
 void LateImages::FollowFormerStudy(const std::vector<DMDicomTreeElement*>& images, const std::string& newPlace,
                                    bool isTold) {
     const DMDicomTreeElement& study = *images.front()->GetAncestor(level::Study);
-    if (const auto known = Find(study); known != studies.end() && known->note && !IsFormer(*known->note))
+    const auto known = Find(study);
+    const auto earlier = known != studies.end() ? known->note : std::nullopt;
+    if (earlier && !IsFormer(*earlier))
         return; // he has marked it, and is told of all that comes
-    auto fields = NoteFormerStudy(images, *document.GetPACSProfileManager().GetSelectedProfile());
+    auto fields = NoteFormerStudy(images, *document.GetPACSProfileManager().GetSelectedProfile(), earlier);
     fields[field::newPlace] = newPlace;
     std::set<std::string> moved;
     for (const auto* const image : images)

@@ -74,8 +74,15 @@ DiskNote::Fields NoteStudy(const DMDicomTreeElement& study, const DMPACSProfile&
     return fields;
 }
 
-DiskNote::Fields NoteFormerStudy(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile) {
+DiskNote::Fields NoteFormerStudy(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile,
+                                 const std::optional<DiskNote>& earlier) {
+    const std::string wantedSeries = field::wanted + XmlTagName(tag::SeriesInstanceUID);
     std::map<std::string, std::set<std::string>> leaving; // by their series
+    if (earlier)
+        ForEachField(*earlier, wantedSeries, [&](const auto&, const auto& uids) {
+            for (const std::string& uid : SplitString(uids, '\\'))
+                leaving[uid];
+        });
     for (const auto* const image : images)
         leaving[GetValue(*image, tag::SeriesInstanceUID, Relatives::Ancestors)].insert(
             GetValue(*image, tag::SOPInstanceUID));
@@ -91,7 +98,7 @@ DiskNote::Fields NoteFormerStudy(const std::vector<DMDicomTreeElement*>& images,
         staysAny |= stays;
     }
     if (staysAny)
-        for (auto& wanted = fields[field::wanted + XmlTagName(tag::SeriesInstanceUID)]; const auto& series : leaving)
+        for (auto& wanted = fields[wantedSeries]; const auto& series : leaving)
             wanted += (wanted.empty() ? "" : "\\") + series.first;
     return fields;
 }

@@ -4,6 +4,7 @@
 #include "StudyDataModel/Searches/DMQueryProfile.h"
 
 #include <memory>
+#include <optional>
 #include <set>
 
 class DMDicomTreeElement;
@@ -12,7 +13,9 @@ class DMPACSProfile;
 // A note of a study tells which images the user knows, and what he has searched for: enough for RememberImages.
 DiskNote::Fields NoteStudy(const DMDicomTreeElement& study, const DMPACSProfile& profile);
 // What stays when these images of one study go, and may still come to their series, or to the study if nothing stays.
-DiskNote::Fields NoteFormerStudy(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile);
+// Also to those of which the earlier note tells this.
+DiskNote::Fields NoteFormerStudy(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile,
+                                 const std::optional<DiskNote>& earlier);
 std::set<std::string> ReadNotedImages(const DiskNote& note);              // their UIDs
 std::unique_ptr<DMDicomTreeElement> ReadNotedStudy(const DiskNote& note); // as the only one of its patient
 DMQueryProfile ReadNotedSearch(const DiskNote& note, const DMArchiveLocation& archive);

@@ -535,6 +535,25 @@ TEST_F(DMQualityControlWizardTest, WhoMovesAStudyOrASeriesIsToldWhatItsScannerSe
         << "other series may stay where they are";
 }
 
+TEST_F(DMQualityControlWizardTest, WhoMovesOneSeriesAfterTheOtherIsToldWhatItsScannerSendsToAnyOfThem) {
+    const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16});
+    const auto sendToEachSeries = [&](const std::string& number) {
+        for (const std::string series : {"1.2.1", "1.2.2", "1.2.3"})
+            Store({images.front()}, {{tag::SeriesInstanceUID, series}, {tag::SOPInstanceUID, series + "." + number}});
+    };
+    sendToEachSeries("1");
+    for (int moved = 0; moved < 2; ++moved) {
+        QueryWorkList();
+        DMQCActionMove move("", location, *GetImages("C1")[0], level::Series, false);
+        Run(move, {Click(platform::IDCANCEL), Enter(newPatientId, "R1", nextButton), Click(writeButton), WaitForEnd});
+    }
+    sendToEachSeries("2");
+    const ScriptedMessageBoxes reports{platform::IDNO};
+    document.GetLateImages().Look();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reports.Texts().empty(); }));
+    EXPECT_THAT(reports.Texts(), ElementsAre(HasSubstr("since you moved others to Latz, Lola (R1): 2\n")));
+}
+
 TEST_F(DMQualityControlWizardTest, NothingIsWrittenWhenAnotherWorkstationHasMadeItSomebodyElses) {
     const auto changeElsewhere = [&](const std::string& patientId, const std::string& newId) {
         return [=, this](Dialog& dialog) {
