@@ -332,10 +332,14 @@ bool DMFrameViewBase::HasOtherSeries() const {
     return std::ranges::any_of(displaySets, [this](const auto* set) { return set != GetDisplaySet(); });
 }
 
-// What other viewports show is passed over as long as there is something else.
+// What other viewports show is passed over as long as there is something else. After the last series come those that
+// nobody has seen yet.
 void DMFrameViewBase::StepBySeries(int count) {
-    DMDisplaySet* const unseen = FindSeries(count, GetDisplaySetsBeside());
-    DMDisplaySet* const next = unseen ? unseen : FindSeries(count);
+    DMDisplaySet* next = FindSeries(count, GetDisplaySetsBeside());
+    if (!next && count > 0)
+        next = FindMissedSeries();
+    if (!next)
+        next = FindSeries(count);
     if (!next)
         return;
     hasNavigated = true;
@@ -381,6 +385,14 @@ DMDisplaySet* DMFrameViewBase::FindSeries(int distance, const std::set<const DMD
         return distance > 0 ? displaySets.front() : displaySets.back();
     const auto index = static_cast<std::size_t>(own - displaySets.begin() + distance); // -1 is beyond the end, too
     return index < displaySets.size() ? displaySets[index] : nullptr;
+}
+
+DMDisplaySet* DMFrameViewBase::FindMissedSeries() const {
+    if (!GetLumedraDocument().AreImagesShown())
+        return nullptr;
+    auto missed = GetLumedraDocument().GetDisplaySets().GetMissedDisplaySets();
+    SortDisplaySetsByStudyDateTime(missed);
+    return missed.empty() ? nullptr : missed.front();
 }
 
 void DMFrameViewBase::Fit() {

@@ -275,6 +275,12 @@ DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetDisplaySetsOfUnseenKind
     return unseen;
 }
 
+DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetMissedDisplaySets() const {
+    auto missed = GetDisplaySets(Reports::Excluded);
+    std::erase_if(missed, [](const auto* set) { return IsAnySeen(*set) || !IsMissed(*set->GetSeries()); });
+    return missed;
+}
+
 bool DMDisplaySetManager::AreSelectedImagesLoaded() const {
     auto images = workList.GetSelectedImageElements();
     RemoveModalities(images, {"PR", "KO"});

@@ -69,6 +69,8 @@ public:
     DisplaySets GetUnseenStacks() const;
     // Those among them of whose kind, such as the ultrasound beside mammograms, nothing of their study was shown.
     DisplaySets GetDisplaySetsOfUnseenKinds() const;
+    // Those of which no viewport has shown anything, but for what nobody misses
+    DisplaySets GetMissedDisplaySets() const;
     // Of a study or series: still to come, or not to be had
     std::size_t CountMissingImages(const DMDicomTreeElement& ancestor) const;
     bool AreSelectedImagesLoaded() const; // all but presentation states and key objects; false when there are none

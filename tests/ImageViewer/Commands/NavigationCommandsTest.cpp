@@ -122,6 +122,21 @@ TEST_F(NavigationCommandsTest, WhatIsSeenInAnotherViewportIsPassedOver) {
     EXPECT_EQ(getImage(), images[1]) << "which is hidden then";
 }
 
+TEST_F(NavigationCommandsTest, AfterTheLastSeriesComesWhatNobodyHasSeen) {
+    const auto images =
+        station.Show(Join(CtSlices(1, 1, "20240311"), Join(CtSlices(1, 2, "20230311"), CtSlices(1, 3, "20220311"))));
+    const auto getImage = [&] { return station.GetView().GetCurrentImage(); };
+    station.GetView().ShowDisplaySet(
+        station.document.GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded).at(1));
+    ASSERT_EQ(getImage(), images[1]);
+    station.document.SetImagesShown(true);
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+    for (const int next : {2, 0, 1, 2, 2}) {
+        Command(command::NextSeries);
+        EXPECT_EQ(getImage(), images[static_cast<std::size_t>(next)]) << next;
+    }
+}
+
 TEST_F(NavigationCommandsTest, AnEmptyViewportCanShowAnySeries) {
     station.Show(CtSlices(4), 1, 2);
     DMFrameView& empty = station.GetView(1);
