@@ -73,7 +73,7 @@ void CrossSection::OnUpdate(int hint, platform::Payload* payload) {
         if (index < 0)
             return;
         isLed = true;
-        view.ActivateFrame(static_cast<std::size_t>(index));
+        view.GoToPlaceOf(static_cast<std::size_t>(index));
         isLed = false;
     }
 }

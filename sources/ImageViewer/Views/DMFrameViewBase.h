@@ -158,8 +158,7 @@ private:
     std::set<const DMDisplaySet*> GetDisplaySetsBeside() const; // which other viewports show
     // From the present one, as the user steps through them
     DMDisplaySet* FindSeries(int distance, const std::set<const DMDisplaySet*>& passedOver = {}) const;
-    DMDisplaySet*
-    FindMissedSeries() const; // the first that no viewport has shown; null: none, or they are still coming
+    DMDisplaySet* FindMissedSeries() const; // the first that no viewport has shown; null when there is none
 
     bool ShowsCurrentOfList() const;
     void KeepLook();

@@ -1,4 +1,5 @@
 #include "ImageViewer/ViewingStation.h"
+#include "ImageViewer/Views/LinkedViews.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
@@ -169,6 +170,23 @@ TEST(ScoutLines, ALocalizerHasNoneWhileItsOwnSeriesIsOpenedInThePlaceOfTheSlices
         slices.OnCmdMsg(command::NextSeries, 0, {});
         EXPECT_EQ(hasLines(), slices.GetDisplaySet() != localizer.GetDisplaySet());
     }
+}
+
+TEST(ScoutLines, ALinkedLocalizerStaysWhereItIsWhileALineIsDraggedOnIt) {
+    ViewingStation station;
+    station.AddImages(samples::MrBrain({.matrix = 32, .images = 6}));
+    station.Hang({{DMHangingProtocolMonitor(true, 1, 2, true,
+                                            {MakeViewPort({"SAGITTAL"}, true), MakeViewPort({"AXIAL"}, false)})},
+                  "Scout lines"});
+    station.ReceiveAll();
+    DMFrameView &localizer = station.GetView(0), &slices = station.GetView(1);
+    localizer.ActivateFrame(1);
+    LinkViewports(true);
+    DMScoutHint moved(*slices.GetFrameList().GetLastFrame());
+    station.document.UpdateAllViews(&localizer, hint::ScoutLineMoved, &moved);
+    EXPECT_EQ(slices.GetState().GetFrame(), moved.slice);
+    EXPECT_EQ(localizer.GetFrameList().GetCurrentIndex(), 1);
+    LinkViewports(false);
 }
 
 TEST(ScoutLines, ParallelSlicesHaveNone) {
