@@ -50,11 +50,13 @@ bool AreAtOnePlace(const DMDicomTreeElement::Children& images) {
     });
 }
 
-// As scanners and their users call them
+// As scanners and their users call them. Not every archive tells that, but the images do.
 bool IsCalledLocalizer(const DMDicomTreeElement& series) {
     constexpr std::string_view names[] = {"LOCALI", "LOCATOR", " LOC ",    "SCOUT",
                                           "SURVEY", "SURVIEW", "TOPOGRAM", "SCANOGRAM"};
-    const std::string name = " " + platform::ToUpper(GetValue(series, tag::SeriesDescription)) + " ";
+    const auto description =
+        series.GetChildren().front()->GetAttributeValue(tag::SeriesDescription, Relatives::Ancestors);
+    const std::string name = " " + platform::ToUpper(description.value_or("")) + " ";
     return std::ranges::any_of(names, [&](std::string_view part) { return name.find(part) != name.npos; });
 }
 

@@ -226,8 +226,9 @@ TEST(ViewportTexts, TellHowManyPagesOfADensitometryNobodyHasSeen) {
 }
 
 TEST(ViewportTexts, TellWhichOtherKindOfImagesNobodyHasSeen) {
-    const auto pelvis = samples::DxPelvis({.number = 1, .date = "20241225", .matrix = 64});
-    const auto ultrasound = samples::Ultrasound({.number = 2, .date = "20241225", .matrix = 64, .images = 2});
+    const auto pelvis = InSeries("1.1", samples::DxPelvis({.number = 1, .date = "20241225", .matrix = 64}));
+    const auto ultrasound =
+        InSeries("1.2", samples::Ultrasound({.number = 2, .date = "20241225", .matrix = 64, .images = 2}));
     for (const auto& [images, kind] : {std::pair(Join(pelvis, CtSlices(3, 2, "20241224")), "CT 24-12-2024"),
                                        {InOneStudy(Join(pelvis, ultrasound)), "US 25-12-2024"}}) {
         ViewingStation station;
@@ -286,6 +287,10 @@ TEST(ViewportTexts, CountWhatAnMrWasMadeForBesideItsStacks) {
     station.Show(Join(Join(series("1.1", "Cine SAX", 5, false), series("1.2", "Cine 4CH", 5, true)),
                       Join(series("1.3", "LGE 4CH", 1, true), series("1.4", "Localizer", 3, true))));
     station.document.SetImagesShown(true);
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+    EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: MR 11-03-2024 (2 series)"));
+    for (auto* const listed : station.document.GetWorkList().GetSeries())
+        listed->SetAttributeValue(tag::SeriesDescription, ""); // as by archives that tell it of images alone
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
     EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: MR 11-03-2024 (2 series)"));
 }
