@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraInfrastructure/Values/Numbers.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
+#include "StudyDataModel/Sorting/SortableUid.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <set>
@@ -47,6 +48,7 @@ void SortNewestFirst(std::vector<DMDicomTreeElement*>& elements) {
         std::size_t study; // two may have one time
         int series;
         DMDicomDateTime seriesTime; // not every device numbers them
+        std::string seriesUid;      // nor tells this, and archives name them in any order
         DMDicomTreeElement* element;
     };
     std::map<const DMDicomTreeElement*, std::size_t> studies;
@@ -59,11 +61,12 @@ void SortNewestFirst(std::vector<DMDicomTreeElement*>& elements) {
         };
         places.push_back({GetDateTime(*element, tag::StudyDate, tag::StudyTime), study,
                           LeadingInteger(getValue(tag::SeriesNumber)),
-                          DMDicomDateTime(getValue(tag::SeriesDate), getValue(tag::SeriesTime)), element});
+                          DMDicomDateTime(getValue(tag::SeriesDate), getValue(tag::SeriesTime)),
+                          GetSortableUid(getValue(tag::SeriesInstanceUID)), element});
     }
     std::ranges::stable_sort(places, [](const Place& a, const Place& b) {
-        return b.time < a.time || (!(a.time < b.time) && std::tie(a.study, a.series, a.seriesTime) <
-                                                             std::tie(b.study, b.series, b.seriesTime));
+        return b.time < a.time || (!(a.time < b.time) && std::tie(a.study, a.series, a.seriesTime, a.seriesUid) <
+                                                             std::tie(b.study, b.series, b.seriesTime, b.seriesUid));
     });
     std::ranges::transform(places, elements.begin(), &Place::element);
 }

@@ -10,8 +10,8 @@ class DMDicomTreeElement;
 class DMHangingProtocol;
 class DMWorkList;
 
-// Studies, series and images by the date and time of their study, then by the number and the time of their series.
-// Equal ones keep their order; without a date they come last.
+// Studies, series and images by the date and time of their study, then by the number, the time and the UID of their
+// series. Equal ones keep their order; without a date they come last.
 void SortNewestFirst(std::vector<DMDicomTreeElement*>& elements);
 
 // Likewise, but of the newest day those studies first that the work list was searched for, such as unread ones.

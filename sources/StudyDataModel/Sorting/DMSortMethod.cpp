@@ -6,6 +6,7 @@
 #include "LumedraInfrastructure/Values/Numbers.h"
 #include "StudyDataModel/Images/DMFrameList.h"
 #include "StudyDataModel/Images/Slice.h"
+#include "StudyDataModel/Sorting/SortableUid.h"
 
 #include <cmath>
 #include <tuple>
@@ -23,7 +24,7 @@ std::tuple<int, double, DMDicomDateTime, DMDicomDateTime, std::string> ReadPlace
     return {LeadingInteger(getValue(tag::AcquisitionNumber)), std::isfinite(distance) ? distance : 0,
             DMDicomDateTime(getValue(tag::AcquisitionDate), getValue(tag::AcquisitionTime)),
             DMDicomDateTime(getValue(tag::ContentDate), getValue(tag::ContentTime)), // some devices tell this alone
-            getValue(tag::SOPInstanceUID)};
+            GetSortableUid(getValue(tag::SOPInstanceUID))};
 }
 
 } // namespace

@@ -461,8 +461,8 @@ TEST(SelectionCommands, AStudyWithUnseenMammogramsIsNotMarkedAsDiagnosedByMistak
 
 TEST(SelectionCommands, AStudyWithUnseenUltrasoundIsNotMarkedAsDiagnosedByMistake) {
     ViewingStation station;
-    station.Show(InOneStudy(
-        Join(samples::DxPelvis({.matrix = 64}), samples::Ultrasound({.number = 2, .matrix = 64, .images = 2}))));
+    station.Show(InOneStudy(Join(InSeries("1.1", samples::DxPelvis({.matrix = 64})),
+                                 InSeries("1.2", samples::Ultrasound({.number = 2, .matrix = 64, .images = 2})))));
     station.document.SetImagesShown(true);
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
     const test::ScriptedMessageBoxes questions{platform::IDNO};
@@ -472,7 +472,7 @@ TEST(SelectionCommands, AStudyWithUnseenUltrasoundIsNotMarkedAsDiagnosedByMistak
 
 TEST(SelectionCommands, AStudyWithUnseenPerfusionMapsIsNotMarkedAsDiagnosedByMistake) {
     ViewingStation station;
-    station.Show(Join(Join(CtSlices(5), AsCaptures("Perfusion Maps", InSeries("1.2", CtSlices(4)))),
+    station.Show(Join(Join(InSeries("1.1", CtSlices(5)), AsCaptures("Perfusion Maps", InSeries("1.2", CtSlices(4)))),
                       Join(AsCaptures("Dosisbericht", InSeries("1.3", CtSlices(3))), InSeries("1.4", CtSlices(6)))));
     station.document.SetImagesShown(true);
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
@@ -489,7 +489,7 @@ TEST(SelectionCommands, AScannedRequestThatNobodyLookedAtRaisesNoQuestion) {
         return image;
     };
     ViewingStation station;
-    station.Show(InOneStudy(Join(samples::DxPelvis({.matrix = 64}), request)));
+    station.Show(InOneStudy(Join(InSeries("1.1", samples::DxPelvis({.matrix = 64})), InSeries("1.2", request))));
     station.document.SetImagesShown(true);
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
     ASSERT_THAT(station.document.GetDisplaySets().GetDisplaySetsOfUnseenKinds(), testing::SizeIs(1));

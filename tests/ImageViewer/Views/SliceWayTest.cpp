@@ -200,7 +200,8 @@ TEST(SliceWayTest, SlicesThatComeLateAreShownAtTheirPlace) {
 
 TEST(SliceWayTest, AnotherSeriesOpensWhereLinkedViewportsAre) {
     ViewingStation station;
-    const auto series = Join(CtSlices(20), Join(InSeries("1.2.8", CtSlices(10)), InSeries("1.2.9", CtSlices(20))));
+    const auto series =
+        Join(InSeries("1.2.7", CtSlices(20)), Join(InSeries("1.2.8", CtSlices(10)), InSeries("1.2.9", CtSlices(20))));
     station.Show(Join(series, CtSlices(10, 2, "20230105")), 1, 2);
     DMFrameView &view = station.GetView(0), &linked = station.GetView(1);
     view.OnCmdMsg(command::LinkViewports, 0, {});

@@ -144,6 +144,18 @@ TEST(SortNewestFirst, PutsSeriesWithTheSameNumberInTheOrderInWhichTheyWereTaken)
     EXPECT_THAT(series, ElementsAre(&first, &second));
 }
 
+TEST(SortNewestFirst, CountsUpTheUidsOfSeriesWithoutNumberAndTime) {
+    DMWorkList workList;
+    auto& study = Add(Add(workList), {{tag::StudyDate, "20240101"}});
+    auto& tenth = Add(study, {{tag::SeriesInstanceUID, "1.2.10"}});
+    auto& last = Add(study, {{tag::SeriesInstanceUID, "1.10"}});
+    auto& ninth = Add(study, {{tag::SeriesInstanceUID, "1.2.9"}});
+    auto& second = Add(study, {{tag::SeriesInstanceUID, "1.2.2.30"}});
+    std::vector<DMDicomTreeElement*> series{&tenth, &last, &ninth, &second};
+    SortNewestFirst(series);
+    EXPECT_THAT(series, ElementsAre(&second, &ninth, &tenth, &last));
+}
+
 // An archive that does not tell the time of a study leaves that to the images, in whatever order they come.
 TEST(RecentStudies, LearnFromTheImages) {
     DMWorkList workList;

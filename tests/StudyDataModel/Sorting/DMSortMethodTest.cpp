@@ -57,7 +57,7 @@ TEST(DMSortMethod, SlicesWithoutNumbersOfTheirOwnLieAsTheyWereTaken) {
         {"radiographs numbered alike", {{"1", "", "", "3", "090000"}, {"1", "", "", "1", "090130"}}},
         {"radiographs without a time of acquisition",
          {{"", "", "", "3", "", "090000"}, {"", "", "", "1", "", "090130"}}},
-        {"nothing but their identity", {{"1", "", "", "1.2"}, {"1", "", "", "1.3"}, {"1", "", "", "1.4"}}},
+        {"nothing but their identity", {{"1", "", "", "1.2"}, {"1", "", "", "1.9"}, {"1", "", "", "1.10"}}},
     };
     for (const auto& [what, slices] : cases) {
         std::vector<std::unique_ptr<DMImage>> images;
