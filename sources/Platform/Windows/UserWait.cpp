@@ -141,6 +141,10 @@ void WaitWithDialog(const UserWait& wait) {
     Run(loop, QEventLoop::AllEvents, wait, [&] { dialog.ShowText(); });
     if (wait.isOver())
         next.Post();
+    if (dialog.isActiveWindow() && dialog.parentWidget()) {
+        dialog.hide();
+        BringToFront(*dialog.parentWidget()); // else it is in use only after a while, and a message lies elsewhere
+    }
 }
 
 // Some work cannot end at once, such as a page that a slow printer takes: the windows go on painting.

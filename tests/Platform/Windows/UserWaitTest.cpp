@@ -88,6 +88,17 @@ TEST(UserWait, TheUserSeesWhatForAndMayGiveItUp) {
     EXPECT_EQ(text, "Storing the report...");
 }
 
+TEST(UserWait, WhatTheUserIsToldAfterwardsBelongsToTheWindowThatHeWaitedFor) {
+    FrameWindow window;
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return window.isActiveWindow(); }));
+    bool isSeen = false;
+    const AtDialog user([&](QDialog& dialog) { isSeen = dialog.isActiveWindow(); });
+    EXPECT_TRUE(LetUserWait({.isOver = [&] { return isSeen; }, .getText = [] { return ""; }}));
+    EXPECT_EQ(GetWindowInUse(), &window);
+}
+
 TEST(UserWait, WindowsGoOnPaintingWhenWorkThatWasGivenUpCannotEndAtOnce) {
     const AtDialog user([](QDialog& dialog) { dialog.reject(); });
     std::atomic<bool> isPainted = false;
