@@ -17,6 +17,7 @@
 #include "StudyDataModel/Images/DMFrameList.h"
 #include "StudyDataModel/Images/DMImageTransformation.h"
 #include "StudyDataModel/Images/DMVector3d.h"
+#include "StudyDataModel/Images/ReconstructedSlices.h"
 #include "StudyDataModel/Images/Slice.h"
 #include "StudyDataModel/Images/UltrasoundRegions.h"
 #include "StudyDataModel/Looks/DMPresentationState.h"
@@ -236,8 +237,8 @@ bool DMImage::IsListedNameIncomplete() const {
 std::optional<std::string> DMImage::FindDatasetValue(std::uint32_t tag, int frame) const {
     std::string text;
     try {
-        if (dataset)
-            GetDataset()->GetFrame(frame).GetValueString(tag, text);
+        if (dataset && dataset->GetFrame(frame).GetValueString(tag, text) != SUCCESS)
+            return FindPlaneOfReconstructedSlice(tag, *dataset, frame);
     } catch (const DMException& exception) {
         LogException(LogLevel::Debug, exception); // a value that has no text, such as pixels
     }
@@ -353,7 +354,8 @@ int DMImage::CountFrames() const {
 
 const Slice& DMImage::GetSlice(int frame) const {
     if (slices.empty()) {
-        const bool differ = dataset && dataset->ContainsTag(tag::PerFrameFunctionalGroupsSequence) == SUCCESS;
+        const bool differ = dataset && (dataset->ContainsTag(tag::PerFrameFunctionalGroupsSequence) == SUCCESS ||
+                                        dataset->ContainsTag(tag::DetectorInformationSequence) == SUCCESS);
         const int count = differ ? std::max(CountFrames(), 1) : 1;
         for (int number = 1; number <= count; ++number)
             slices.push_back(ReadSlice(*this, number));
