@@ -1,11 +1,13 @@
 #include "ImageViewer/Commands/MovieRate.h"
 
+#include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "StudyDataModel/Images/DMFrame.h"
 #include "StudyDataModel/Looks/DMFrameViewSetting.h"
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 namespace {
@@ -16,16 +18,34 @@ std::optional<DWORD> ToDelay(double milliseconds) {
     return static_cast<DWORD>(std::lround(std::min<double>(milliseconds, MovieRate::longestDelay)));
 }
 
+double ReadNumber(const DMFrame& frame, std::uint32_t tag) {
+    double number = 0;
+    frame.GetInstanceProperty(tag, number, 0);
+    return number;
+}
+
+// Of movies that tell the time from each frame to the next; for the first one it is 0.
+double FindMeanFrameTime(const DMFrame& frame) {
+    const auto times = ParseNumbers(frame.GetAttributeValue(tag::FrameTimeVector).value_or(""));
+    return times && times->size() > 1
+               ? std::accumulate(times->begin(), times->end(), 0.0) / static_cast<double>(times->size() - 1)
+               : 0;
+}
+
+// Of a beating heart in single images
+double FindPartOfHeartbeat(const DMFrame& frame) {
+    const double images = ReadNumber(frame, tag::CardiacNumberOfImages);
+    return images > 1 ? ReadNumber(frame, tag::NominalInterval) / images : 0;
+}
+
 std::optional<DWORD> FindDelayOf(const DMFrame& frame) {
-    for (const auto imagesPerSecond : {tag::RecommendedDisplayFrameRate, tag::CineRate}) {
-        double rate = 0;
-        frame.GetInstanceProperty(imagesPerSecond, rate, 0);
-        if (rate > 0)
+    for (const auto imagesPerSecond : {tag::RecommendedDisplayFrameRate, tag::CineRate})
+        if (const double rate = ReadNumber(frame, imagesPerSecond); rate > 0)
             return ToDelay(1000 / rate);
-    }
-    double frameTime = 0;
-    frame.GetInstanceProperty(tag::FrameTime, frameTime, 0);
-    return ToDelay(frameTime);
+    for (const double time : {ReadNumber(frame, tag::FrameTime), FindMeanFrameTime(frame), FindPartOfHeartbeat(frame)})
+        if (time > 0)
+            return ToDelay(time);
+    return std::nullopt;
 }
 
 } // namespace

@@ -265,6 +265,34 @@ TEST_F(NavigationCommandsTest, AMovieBeginsAsFastAsItWasTaken) {
     EXPECT_EQ(MovieRate::Get().GetDelay(), chosen) << "for this movie";
 }
 
+TEST_F(NavigationCommandsTest, AMovieMayTellItsSpeedByTheTimesOfItsFramesOrByTheHeartbeat) {
+    constexpr DWORD chosen = 100;
+    MovieRate::Get().ChooseDelay(chosen);
+    const struct {
+        std::vector<std::pair<DcmTagKey, const char*>> values;
+        DWORD delay;
+    } cases[] = {{{{DCM_FrameTimeVector, "0\\40\\60\\80"}}, 60},
+                 {{{DCM_FrameTimeVector, "0"}}, chosen},
+                 {{{DCM_CardiacNumberOfImages, "25"}, {DCM_NominalInterval, "1000"}}, 40},
+                 {{{DCM_CardiacNumberOfImages, "1"}, {DCM_NominalInterval, "1000"}}, chosen},
+                 {{{DCM_CardiacNumberOfImages, "25"}}, chosen}};
+    int examination = 0;
+    for (const auto& [values, delay] : cases) {
+        ++examination;
+        auto images = CtSlices(2, examination, std::to_string(20250300 + examination)); // the newest one is shown
+        for (auto& make : images)
+            make = [values = values, makeOriginal = make] {
+                auto image = makeOriginal();
+                for (const auto& [tag, value] : values)
+                    image->putAndInsertString(tag, value);
+                return image;
+            };
+        station.Show(images);
+        Command(command::StartMovie);
+        EXPECT_EQ(MovieRate::Get().GetDelay(), delay) << values.front().second;
+    }
+}
+
 TEST_F(NavigationCommandsTest, AViewportMayBeginWithAMovie) {
     DMHangingProtocolMonitorViewPort viewPort;
     viewPort.mViewPortPresentationState.SetAnimationMode(true);
