@@ -6,6 +6,7 @@
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
 #include "StudyDataModel/Images/DMNavigatableFrameList.h"
+#include "StudyDataModel/Images/Slice.h"
 #include "StudyDataModel/Looks/DMPresentationState.h"
 #include "StudyDataModel/Sorting/DMImageSortingData.h"
 
@@ -41,6 +42,7 @@ std::unique_ptr<DMDataset> TwoSlices() {
               {{tag::PlanePositionSequence, {{tag::ImagePositionPatient, "0\\0\\10"}}}});
     AddGroups(*dataset, tag::PerFrameFunctionalGroupsSequence,
               {{tag::PlanePositionSequence, {{tag::ImagePositionPatient, "0\\0\\15"}}},
+               {tag::FrameContentSequence, {{tag::TemporalPositionIndex, "2"}}},
                {tag::PixelValueTransformationSequence, {{tag::RescaleIntercept, "-2048"}, {tag::RescaleSlope, "2"}}},
                {tag::FrameVOILUTSequence, {{tag::WindowCenter, "80"}, {tag::WindowWidth, "800"}}}});
     return dataset;
@@ -62,6 +64,7 @@ TEST(EnhancedImages, TellTheValuesOfTheirFrames) {
     EXPECT_EQ(position, "0\\0\\15");
     EXPECT_EQ(first.GetFrame().GetAttributeValue(tag::ImagePositionPatient), "0\\0\\10");
     EXPECT_EQ(second.GetAttributeValue(tag::SliceThickness), "5");
+    EXPECT_EQ(second.GetSlice().weighting.phase, 2);
 }
 
 TEST(EnhancedImages, HavePlaneWindowAndCalibration) {

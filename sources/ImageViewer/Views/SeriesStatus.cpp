@@ -106,6 +106,7 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
     }
     hasSeveralBValues = HasSeveral(&Weighting::bValue, weightings);
     hasSeveralEchoTimes = HasSeveral(&Weighting::echoTime, weightings);
+    hasSeveralPhases = HasSeveral(&Weighting::phase, weightings);
     if (!isLoading)
         unloadedSeries = displaySets.GetUnloadedDisplaySets().size();
     if (!document.AreImagesShown())

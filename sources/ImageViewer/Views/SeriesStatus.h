@@ -21,6 +21,7 @@ struct SeriesStatus {
     std::size_t comments = 0;        // on the study, which only the work list shows
     bool hasSeveralBValues = false;  // of diffusion: each image should tell its own
     bool hasSeveralEchoTimes = false;
+    bool hasSeveralPhases = false;
     int missingImages = 0;
     bool isLoading = false;         // so the missing images may still come
     std::string missingReason;      // why the first of them could not be had: a thousand reasons would hide the picture

@@ -117,11 +117,13 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
     AddLine(DescribePlace(frame, frames), note);
     if (!Shows(configuration, tag::SeriesDescription))
         AddLine(platform::FormatString(text::ShownSeries, {DescribeSeries(*frame.GetImage())}), note);
-    const auto [bValue, echoTime] = frame.GetSlice().weighting;
+    const auto [bValue, echoTime, phase] = frame.GetSlice().weighting;
     if (status.hasSeveralBValues && bValue)
         AddLine("b " + FormatNumber(*bValue, 0), identity);
     if (status.hasSeveralEchoTimes && echoTime && !Shows(configuration, tag::EchoTime))
         AddLine("TE " + FormatExactly(std::round(*echoTime * 100) / 100), identity);
+    if (status.hasSeveralPhases && phase)
+        AddLine("Phase " + FormatNumber(*phase, 0), identity);
     if (AreViewportsLinked())
         AddLine(platform::LoadString(text::ViewportsLinked), note);
     if (HasLengthsAtDetector(frame))

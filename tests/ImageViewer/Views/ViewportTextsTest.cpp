@@ -314,7 +314,8 @@ TEST(ViewportTexts, TellWhichOfTheImagesBearsTheNameOfSomebodyElse) {
 }
 
 TEST(ViewportTexts, TellWhichOfItsWeightingsASeriesShows) {
-    const auto weighted = [](const std::vector<double>& bValues, const std::vector<double>& echoTimes) {
+    const auto weighted = [](const std::vector<double>& bValues, const std::vector<double>& echoTimes,
+                             const std::vector<std::string>& phases) {
         samples::Images images = CtSlices(2);
         for (const std::size_t index : {0, 1})
             images[index] = [=, make = images[index]] {
@@ -322,26 +323,28 @@ TEST(ViewportTexts, TellWhichOfItsWeightingsASeriesShows) {
                 image->putAndInsertString(DCM_Modality, "MR");
                 image->putAndInsertFloat64(DCM_DiffusionBValue, bValues.at(index));
                 image->putAndInsertString(DCM_EchoTime, std::to_string(echoTimes.at(index)).c_str());
+                image->putAndInsertString(DCM_TemporalPositionIdentifier, phases.at(index).c_str());
                 return image;
             };
         return images;
     };
     const struct {
         std::vector<double> bValues, echoTimes;
-        std::vector<std::string> first, second;
+        std::vector<std::string> phases, first, second;
     } cases[] = {
-        {{0, 1000}, {90, 90}, {"b 0"}, {"b 1000"}},
-        {{0, 0}, {12, 95.5}, {"TE 12"}, {"TE 95.5"}},
-        {{0, 0}, {9, 9}, {}, {}},
+        {{0, 1000}, {90, 90}, {"1", "1"}, {"b 0"}, {"b 1000"}},
+        {{0, 0}, {12, 95.5}, {"1", "1"}, {"TE 12"}, {"TE 95.5"}},
+        {{0, 0}, {9, 9}, {"1", "4"}, {"Phase 1"}, {"Phase 4"}},
+        {{0, 0}, {9, 9}, {"1", "1"}, {}, {}},
     };
-    for (const auto& [bValues, echoTimes, first, second] : cases) {
+    for (const auto& [bValues, echoTimes, phases, first, second] : cases) {
         ViewingStation station;
-        station.Show(weighted(bValues, echoTimes));
+        station.Show(weighted(bValues, echoTimes, phases));
         DMFrameView& view = station.GetView();
         for (const auto& expected : {first, second}) {
             std::vector<std::string> told;
             std::ranges::copy_if(GetTexts(view), std::back_inserter(told), [](const std::string& text) {
-                return text.starts_with("b ") || text.starts_with("TE ");
+                return text.starts_with("b ") || text.starts_with("TE ") || text.starts_with("Phase ");
             });
             EXPECT_EQ(told, expected);
             view.StepBy(1);
