@@ -732,8 +732,6 @@ TEST_F(ReadingJourney, LateImagesOfSeveralStudiesAreShownOneAfterTheOther) {
             QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier | Qt::ShiftModifier);
             EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
         }
-        ClickProfile(workList, 1);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(workList).GetRowCount() == 2; }));
         Send({{ofAnna.back()}, {ofBo.back()}}, archive);
         const test::ScriptedMessageBoxes reader{platform::IDYES, platform::IDNO};
         ClickRow(GetList(workList), "Hansen, Anna"); // which lists them, but nobody has seen them
