@@ -473,7 +473,7 @@ std::optional<StandardMammograms::Place> Dealer::FindPlace(const Choice& choice)
 
 // A view that only one of the breasts has leaves the place beside it to what was taken besides of the other one, or
 // empty, or the others would change sides. Additional views lie side by side, the left breast on the right where that
-// costs no place.
+// costs no place, and those of one breast below each other where there is room.
 Choices Dealer::PairBreasts(Choices choices, std::size_t places) const {
     const auto take = [&choices](const auto& isWanted) {
         const auto found = std::ranges::find_if(choices, isWanted);
@@ -510,9 +510,15 @@ Choices Dealer::PairBreasts(Choices choices, std::size_t places) const {
     linedUp.resize(linedUp.size() + linedUp.size() % 2);
     if (linedUp.size() > places && !linedUp.back().images.displaySet)
         linedUp.pop_back();
-    for (std::size_t left = 0; left + 1 < linedUp.size(); left += 2)
-        if (GetSide(linedUp[left]) == "L" && GetSide(linedUp[left + 1]) != "L")
+    for (std::size_t left = 0; left + 1 < linedUp.size(); left += 2) {
+        const std::string side = GetSide(linedUp[left]), otherSide = GetSide(linedUp[left + 1]);
+        if (!side.empty() && side == otherSide && linedUp.size() + 2 <= places) {
+            const auto gap = linedUp.begin() + static_cast<std::ptrdiff_t>(left) + (side == "L" ? 0 : 1);
+            linedUp.emplace(linedUp.emplace(gap) + 2);
+        } else if (side == "L" && otherSide != "L") {
             std::swap(linedUp[left], linedUp[left + 1]);
+        }
+    }
     return linedUp;
 }
 
