@@ -452,6 +452,11 @@ std::set<std::string> DMQCActionEdit::FindOtherNamesInImages() const {
         std::ranges::for_each(patient->GetDescendants(level::Image), add);
     else
         std::ranges::for_each(GetSources(), add);
+    for (const auto* const image : GetImagesOfPatient()) {
+        const std::string name = GetStoredValue(*image, tag::PatientName);
+        if (!name.empty() && !IsUnderOtherId(*image) && !DoNamesAgree(name, GetSourceValue(tag::PatientName)))
+            names.insert(name);
+    }
     return names;
 }
 
@@ -539,13 +544,18 @@ void DMQCActionEdit::FindDisputedTags() {
         return !known.empty() && !other.empty() && known != other && // not all archives tell them all
                !(tag == tag::PatientName && IsNameAsFarAsKept(other, known));
     };
+    const auto findDisputes = [&](const Attributes& answer) {
+        for (const auto tag : identityTags)
+            if (contradict(tag, GetSourceValue(tag), GetValue(answer, tag)))
+                disputedTags.insert(tag);
+    };
     try {
         const auto studies = MovesImages() ? std::vector<Attributes>() : FindStudiesOfPatient();
         for (const auto& study : studies) {
             ListImagesOfPatient(GetValue(study, tag::StudyInstanceUID));
-            for (const auto tag : identityTags)
-                if (contradict(tag, GetSourceValue(tag), GetValue(study, tag)))
-                    disputedTags.insert(tag);
+            findDisputes(study);
+            for (const auto& image : studiesOfPatient.back()->GetChildren())
+                findDisputes(*image);
         }
     } catch (const DMException& exception) {
         return RefuseUnknown(exception);

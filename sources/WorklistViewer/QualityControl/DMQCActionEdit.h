@@ -57,7 +57,8 @@ public:
     // same time: to whom the archive has them then.
     std::string FindPrevailingOwner() const;
 
-    // What loaded images call the patient although the archive lists them as his: they came after he was corrected.
+    // What images call the patient although the archive lists them as his: they came after he was corrected. Loaded
+    // ones tell it themselves, and of all that he has the archive may.
     std::set<std::string> FindOtherNamesInImages() const;
 
     // The patient, study or series that the user has chosen to take values from, with all that it belongs to. Empty

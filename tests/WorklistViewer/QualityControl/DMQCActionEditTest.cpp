@@ -217,9 +217,10 @@ TEST_F(DMQCActionEditTest, AnImageThatComesUnderTheProvisionalNameAfterTheCorrec
     constexpr struct {
         const char* provisionalId;
         bool moves;
-    } cases[] = {{"", false}, {"", true}, {"TEMP1", false}, {"TEMP1", true}};
-    for (const auto& [provisionalId, moves] : cases) {
-        SCOPED_TRACE(std::string(provisionalId) + (moves ? " moved" : " edited"));
+        bool isLoaded = true;
+    } cases[] = {{"", false}, {"", false, false}, {"", true}, {"TEMP1", false}, {"TEMP1", true}};
+    for (const auto& [provisionalId, moves, isLoaded] : cases) {
+        SCOPED_TRACE(std::string(provisionalId) + (moves ? " moved" : " edited") + (isLoaded ? " when loaded" : ""));
         Store({images.back()},
               {{tag::PatientID, provisionalId}, {tag::PatientName, "Unknown"}, {tag::PatientBirthDate, ""}});
         QueryWorkList();
@@ -231,7 +232,8 @@ TEST_F(DMQCActionEditTest, AnImageThatComesUnderTheProvisionalNameAfterTheCorrec
         DMQCActionEditExpert edit("", location, *shown.front(), level::Patient);
         DMQCActionMove move("", location, shown, true);
         DMQCActionEdit& action = moves ? move : edit;
-        action.LoadValues(shown);
+        if (isLoaded)
+            action.LoadValues(shown);
         action.SetModifiedAttributes(Edit(action, {}));
         ASSERT_TRUE(action.IsValid()) << action.GetHint();
         EXPECT_THAT(testing::PrintToString(action.FindOtherNamesInImages()) + action.GetRemarks(), HasSubstr("Unknown"))
