@@ -648,6 +648,26 @@ TEST_F(QualityControlJourneys, WhoCopiesOnlyWhatIsMissingIsNotSentToLookForLostM
     });
 }
 
+// Such as an emergency who has got his name while the scanner went on.
+TEST_F(QualityControlJourneys, AStudyUnderTwoNamesIsCopiedOnlyOnRequest) {
+    test::PracticeArchive other;
+    const auto late = samples::Save({samples::CtThorax({.patient = anna, .matrix = 16, .images = 4})},
+                                    test::SandboxFolder() / "late");
+    EXPECT_EQ(
+        test::ServerProcess({"dcmodify", "-nb", "-m", "PatientName=Unknown", "-m", "PatientBirthDate=", "4"}, late)
+            .WaitForEnd(),
+        0);
+    test::ServerProcess scanner(
+        {"storescu", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), late / "4"});
+    EXPECT_EQ(scanner.WaitForEnd(), 0);
+    Work([&] {
+        AddArchive(other);
+        Choose("Hansen, Anna");
+        EXPECT_THAT(CopyToArchive(platform::IDNO), HasSubstr("Hansen, Anna, born 15-03-1960, ID A1; Unknown, ID A1"));
+    });
+    EXPECT_THAT(other.Seen("store"), IsEmpty());
+}
+
 // Orthanc keeps an image in the study that it was moved from, too, and sends that of each study.
 TEST_F(QualityControlJourneys, WhoCopiesHearsWhoElseHasTheImagesInTheOtherArchive) {
     const auto folder =

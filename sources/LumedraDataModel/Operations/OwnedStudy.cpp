@@ -21,9 +21,10 @@ bool IsNameKnown(const std::string& name) {
     return !name.empty() && !HasLostItsLetters(name);
 }
 
-std::vector<OwnedStudy> FindStudies(DMDicomCommandFacade& archive, const StudyKey& key) {
+// At the level of images one for each image.
+std::vector<OwnedStudy> FindStudies(DMDicomCommandFacade& archive, const StudyKey& key, const char* level = "STUDY") {
     DMDataset question;
-    question.SetValue(tag::QueryRetrieveLevel, "STUDY");
+    question.SetValue(tag::QueryRetrieveLevel, level);
     for (const auto tag : {tag::PatientID, tag::PatientName, tag::PatientBirthDate, tag::StudyInstanceUID})
         question.SetValue(tag, tag == key.first ? key.second : "");
     std::vector<OwnedStudy> studies;
@@ -55,6 +56,19 @@ void Ask(const DMArchiveLocation& archive, std::chrono::seconds longestSilence,
         facade.LimitSilence(longestSilence);
         askQuestions(facade);
     });
+}
+
+// By a status or by the end of the connection
+bool IsRefused(const DMException& exception) {
+    const DMErrorCode code = exception.GetErrorCode();
+    return code == DMDicomErrorCode::COMMAND_FAILED || code == DMDicomErrorCode::ARCHIVE_NOT_FOUND;
+}
+
+std::string Join(const std::set<std::string>& owners) {
+    std::string text;
+    for (const auto& owner : owners)
+        text += (text.empty() ? "" : "; ") + owner;
+    return text;
 }
 
 } // namespace
@@ -118,10 +132,7 @@ StudiesOfImages FindStudiesOfImages(const StudiesOfImages& images, const DMArchi
             }
         });
     } catch (const DMException& exception) {
-        const DMErrorCode code = exception.GetErrorCode();
-        const bool isRefused = // by a status or by the end of the connection
-            code == DMDicomErrorCode::COMMAND_FAILED || code == DMDicomErrorCode::ARCHIVE_NOT_FOUND;
-        if (!isRefused)
+        if (!IsRefused(exception))
             throw;
         LogException(LogLevel::Warn, exception); // many archives look in one series only
     }
@@ -154,8 +165,26 @@ std::string DescribeOwners(const StudiesOfImages& images, const DMArchiveLocatio
     if (!keys.empty())
         for (const OwnedStudy& study : FindOwnedStudies(keys, archive, longestSilence))
             owners.insert(study.patient.Describe());
-    std::string text;
-    for (const auto& owner : owners)
-        text += (text.empty() ? "" : "; ") + owner;
-    return text;
+    return Join(owners);
+}
+
+std::string DescribeMixedPatients(const std::vector<OwnedStudy>& studies, const DMArchiveLocation& archive,
+                                  std::chrono::seconds longestSilence) {
+    std::set<std::string> patients;
+    try {
+        Ask(archive, longestSilence, [&](DMDicomCommandFacade& facade) {
+            for (const OwnedStudy& study : studies) {
+                auto images = FindStudies(facade, {tag::StudyInstanceUID, study.uid}, "IMAGE");
+                std::erase_if(images, [](const OwnedStudy& image) { return !IsNameKnown(image.patient.name); });
+                for (const OwnedStudy& image : images)
+                    if (!image.patient.IsSameAs(images.front().patient))
+                        patients.insert({images.front().patient.Describe(), image.patient.Describe()});
+            }
+        });
+    } catch (const DMException& exception) {
+        if (!IsRefused(exception))
+            throw;
+        LogException(LogLevel::Warn, exception); // many archives tell the patient of studies only
+    }
+    return Join(patients);
 }

@@ -56,3 +56,8 @@ std::vector<std::string> DescribeOtherStudies(const StudiesOfImages& images, con
 // "Doe, John, ID 4711", or several: whose these images are in the archive. Empty when it cannot look for images alone.
 std::string DescribeOwners(const StudiesOfImages& images, const DMArchiveLocation& archive,
                            std::chrono::seconds longestSilence);
+
+// Likewise whom the images of one study name, when they do not agree. Some of somebody who got his name while his study
+// was going on may have the former one.
+std::string DescribeMixedPatients(const std::vector<OwnedStudy>& studies, const DMArchiveLocation& archive,
+                                  std::chrono::seconds longestSilence);

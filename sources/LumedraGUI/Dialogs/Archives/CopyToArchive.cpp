@@ -142,6 +142,10 @@ void AskSource(const Selection& selection, const DMArchiveLocation& source, Doub
         for (const auto& other : DescribeOtherStudies(selection.images, sent, source, 20s))
             doubts.push_back("In " + source.GetName() + " another study has " + other +
                              "\nIt may be copied with them.");
+        if (const auto patients = DescribeMixedPatients(selection.studies, source, 20s); !patients.empty())
+            doubts.push_back("In " + source.GetName() + " images of one study name several patients: " + patients +
+                             "\nIf it is one person, choose Quality Control > Edit > Patient first, which gives all of "
+                             "them his name.");
     } catch (const DMException& exception) {
         LogUnlessCancelled(exception);
         doubts.push_back(source.GetName() + " does not tell whether another study there has these images, too.");
