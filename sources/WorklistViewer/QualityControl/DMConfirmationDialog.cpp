@@ -74,21 +74,27 @@ std::string DescribeStudyOf(const DMDicomTreeElement& image) {
     return (description.empty() ? "" : description + ", ") + DescribeStudy(image);
 }
 
-// The study is another one where it goes, and the archive puts the rest into the former.
+// A device does not know what is corrected here. When images move, the archive puts the rest into the former study.
 std::string DescribeImagesToCome(const DMQCActionEdit& action) {
     const std::string today = QDate::currentDate().toString("yyyyMMdd").toStdString();
-    const bool mayBeGoingOn = action.AreSourcesArchived() && action.MovesImages() &&
-                              GetStoredValue(action.GetFirstSource(), tag::StudyDate) == today;
-    return mayBeGoingOn
-               ? "\nImages that are still to come from the device will not follow: they go to the former patient "
-                 "or study. Lumedra tells you here when some have come."
+    const auto isOfToday = [&](const auto* image) { return GetStoredValue(*image, tag::StudyDate) == today; };
+    if (!action.AreSourcesArchived() || std::ranges::none_of(action.GetSources(), isOfToday))
+        return "";
+    if (action.MovesImages())
+        return "\nImages that are still to come from the device will not follow: they go to the former patient or "
+               "study. "
+               "Lumedra tells you here when some have come.";
+    return action.IsModified(tag::PatientName) || action.IsModified(tag::PatientID)
+               ? "\nImages that are still to come from the device will name the patient as before: choose Edit > "
+                 "Patient "
+                 "again once all are there."
                : "";
 }
 
 // Of several people without an ID, say, who stand in one row, one is changed.
 std::string DescribeExtent(const DMQCActionEdit& action) {
     if (action.ChangesPatient())
-        return DescribePatient(action);
+        return DescribePatient(action) + DescribeImagesToCome(action);
     auto images = action.GetImagesOfPatient();
     if (images.empty())
         std::ranges::copy(action.GetSources(), std::back_inserter(images));

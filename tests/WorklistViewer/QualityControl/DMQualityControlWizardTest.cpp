@@ -205,6 +205,23 @@ TEST_F(DMQualityControlWizardTest, WhoMovesAStudyOfTodayIsToldThatItMayNotBeComp
     }
 }
 
+TEST_F(DMQualityControlWizardTest, WhoNamesAnEmergencyOfTodayIsToldThatTheNextImagesDoNotKnowIt) {
+    const std::string today = QDate::currentDate().toString("yyyyMMdd").toStdString();
+    for (const std::string id : {"", "TEMP1"})
+        Store(samples::CrThorax({.patient = {.id = "NONE" + id, .name = "Unknown"}, .date = today, .matrix = 16}),
+              {{tag::PatientID, id}});
+    QueryWorkList();
+    for (const std::string id : {"", "TEMP1", "B1"}) {
+        DMQCActionEditExpert edit("", location, *GetImages(id)[0], level::Patient);
+        const auto check = [&](Dialog& dialog) {
+            const std::string text = GetControlText(*dialog.Control(commandText));
+            EXPECT_EQ(text.find("name the patient as before") != text.npos, id != "B1") << id << ": " << text;
+            Click(platform::IDCANCEL)(dialog);
+        };
+        Run(edit, {Enter(newPatientId, "C1", nextButton), check});
+    }
+}
+
 TEST_F(DMQualityControlWizardTest, ANameThatIsCorrectedInAStudyChangesInAllAndThatIsSaid) {
     DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Study);
     const auto check = [](Dialog& dialog) {
