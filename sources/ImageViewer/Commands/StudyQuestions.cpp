@@ -83,21 +83,20 @@ bool IsStudyRead(DMFrameView& view) {
     DMLumedraDoc& document = view.GetLumedraDocument();
     const auto& displaySets = document.GetDisplaySets();
     const auto* const study = view.GetCurrentImage()->GetAncestor(level::Study);
+    DMFrameViewBase::MarkShownImagesSeen(document);
     std::size_t unseen = displaySets.CountMissingImages(*study);
     bool isAnyMissed = unseen > 0; // thinner slices of the same, say, are not, but whoever is asked hears of all
-    if (document.AreImagesShown()) {
-        const std::size_t radiographs = displaySets.CountUnseenRadiographs(study);
-        isAnyMissed |= radiographs > 0;
-        unseen += radiographs;
-        const auto ofUnseenKinds = displaySets.GetDisplaySetsOfUnseenKinds();
-        for (const auto* const displaySet : displaySets.GetUnseenStacks()) {
-            const DMDicomTreeElement& series = *displaySet->GetSeries();
-            if (series.GetParent() != study || IsPaper(series))
-                continue;
-            const bool isOfUnseenKind = std::ranges::find(ofUnseenKinds, displaySet) != ofUnseenKinds.end();
-            isAnyMissed |= isOfUnseenKind || HasCapturedResults(series);
-            unseen += displaySet->GetFrameCount();
-        }
+    const std::size_t radiographs = displaySets.CountUnseenRadiographs(study);
+    isAnyMissed |= radiographs > 0;
+    unseen += radiographs;
+    const auto ofUnseenKinds = displaySets.GetDisplaySetsOfUnseenKinds();
+    for (const auto* const displaySet : displaySets.GetUnseenStacks()) {
+        const DMDicomTreeElement& series = *displaySet->GetSeries();
+        if (series.GetParent() != study || IsPaper(series))
+            continue;
+        const bool isOfUnseenKind = std::ranges::find(ofUnseenKinds, displaySet) != ofUnseenKinds.end();
+        isAnyMissed |= isOfUnseenKind || HasCapturedResults(series);
+        unseen += displaySet->GetFrameCount();
     }
     return !isAnyMissed || Confirms(view, markUnseenDiagnosed, std::to_string(unseen));
 }

@@ -238,6 +238,7 @@ FrameNavigator& DMFrameViewBase::GetNavigator() {
 void DMFrameViewBase::StayHere() {
     hasNavigated = true;
     isAtBeginning = false;
+    MarkSeen();
 }
 
 void DMFrameViewBase::GoToFrame(std::size_t frameIndex) {
@@ -315,6 +316,7 @@ void DMFrameViewBase::StepBy(int count) {
     DMDisplaySet* const next = isAtEnd ? FindSeries(count > 0 ? 1 : -1) : nullptr;
     if (!next || !GetLumedraDocument().GetNavigationConfiguration().NavigatesOverAllSeries(*GetDisplaySet()))
         return GoToFrame(destination);
+    MarkSeen();
     if (count > 0)
         return ShowFromBeginning(next);
     ShowDisplaySet(next);
@@ -335,6 +337,7 @@ bool DMFrameViewBase::HasOtherSeries() const {
 // What other viewports show is passed over as long as there is something else. After the last series come those that
 // nobody has seen yet.
 void DMFrameViewBase::StepBySeries(int count) {
+    MarkShownImagesSeen(GetLumedraDocument());
     DMDisplaySet* next = FindSeries(count, GetDisplaySetsBeside());
     if (!next && count > 0)
         next = FindMissedSeries();
@@ -388,8 +391,6 @@ DMDisplaySet* DMFrameViewBase::FindSeries(int distance, const std::set<const DMD
 }
 
 DMDisplaySet* DMFrameViewBase::FindMissedSeries() const {
-    if (!GetLumedraDocument().AreImagesShown())
-        return nullptr;
     auto missed = GetLumedraDocument().GetDisplaySets().GetMissedDisplaySets();
     SortDisplaySetsByStudyDateTime(missed);
     return missed.empty() ? nullptr : missed.front();
@@ -520,16 +521,26 @@ void DMFrameViewBase::PutBreastAtItsEdge() {
 
 // As long as images are coming, another one may still take its place.
 void DMFrameViewBase::NoteSeen() {
+    if ((hasNavigated && !isAtBeginning) || GetLumedraDocument().AreImagesShown())
+        MarkSeen();
+}
+
+void DMFrameViewBase::MarkSeen() {
     DMImage* const image = state.GetFrame().GetImage();
-    const bool areAllThere = GetLumedraDocument().AreImagesShown();
-    if (!image || image->IsSeen() || !((hasNavigated && !isAtBeginning) || areAllThere))
+    if (!image || image->IsSeen())
         return;
     const auto& displaySets = GetLumedraDocument().GetDisplaySets();
     const bool isRadiograph = DMDisplaySetManager::IsUnseenRadiograph(*image);
     const auto unseen = displaySets.GetUnseenStacks();
     image->SetSeen();
-    if (areAllThere && (isRadiograph || unseen != displaySets.GetUnseenStacks()))
+    if (GetLumedraDocument().AreImagesShown() && (isRadiograph || unseen != displaySets.GetUnseenStacks()))
         GetLumedraDocument().UpdateAllViews(nullptr, hint::PresentationOutdated); // they tell what is left
+}
+
+void DMFrameViewBase::MarkShownImagesSeen(DMLumedraDoc& document) {
+    for (platform::View* const each : document.GetViews())
+        if (auto* const view = dynamic_cast<DMFrameViewBase*>(each))
+            view->MarkSeen();
 }
 
 void DMFrameViewBase::ReapplyState() {
@@ -782,6 +793,7 @@ void DMFrameViewBase::OnThumbnailClicked(const DMDisplaySetHint& hint) {
     if (!HoldsActiveView() || &GetNavigator() != this || !hint.sender || hint.sender->window() != window())
         return;
     CheckDisplaySet(hint.displaySet);
+    MarkSeen();
     if (!hint.frameIndex) {
         if (hint.displaySet == GetDisplaySet() || !ShowAtLinkedPlace(hint.displaySet))
             ShowFromBeginning(hint.displaySet);

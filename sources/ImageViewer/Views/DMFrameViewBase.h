@@ -86,6 +86,7 @@ public:
     bool HasOtherSeries() const override;
     void StepBySeries(int count) override;
     void StayHere(); // he works on this frame: images that arrive don't take its place
+    static void MarkShownImagesSeen(DMLumedraDoc& document); // he goes on from what all viewports show now
     void Fit();
     void PanBy(POINT distance);
     void ZoomAbout(float factor, POINT point);
@@ -165,6 +166,7 @@ private:
     void TakeFrame(const DMFrame& frame);
     void PutBreastAtItsEdge();
     void NoteSeen();
+    void MarkSeen();
     void ResetOwnLook();
     void UpdateOverlays();
     void UpdateSeriesStatus();

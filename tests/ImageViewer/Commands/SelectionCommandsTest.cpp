@@ -459,6 +459,25 @@ TEST(SelectionCommands, AStudyWithUnseenMammogramsIsNotMarkedAsDiagnosedByMistak
     EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 1\n")));
 }
 
+TEST(SelectionCommands, UnseenRadiographsAreToldAlsoWhileTheEarlierStudyIsStillComing) {
+    const auto askAfterSteps = [](int steps, std::initializer_list<int> answers) {
+        ViewingStation station;
+        const auto today = station.AddImages(InSeries("1.1", samples::Mammography({.date = "20240311", .matrix = 64})));
+        station.AddImages(samples::Mammography({.number = 2, .date = "20230311", .matrix = 64}));
+        station.Hang(1, 2);
+        for (DMImage* const image : today)
+            station.Receive(*image);
+        for (int step = 0; step < steps; ++step)
+            station.GetView().StepBy(1);
+        const test::ScriptedMessageBoxes questions(answers);
+        EXPECT_TRUE(IsStudyRead(station.GetView()));
+        return questions.Texts();
+    };
+    EXPECT_THAT(askAfterSteps(0, {platform::IDYES}),
+                testing::ElementsAre(testing::HasSubstr("not been shown yet: 2\n")));
+    EXPECT_THAT(askAfterSteps(3, {}), testing::IsEmpty());
+}
+
 TEST(SelectionCommands, AStudyWithUnseenUltrasoundIsNotMarkedAsDiagnosedByMistake) {
     ViewingStation station;
     station.Show(InOneStudy(Join(InSeries("1.1", samples::DxPelvis({.matrix = 64})),
