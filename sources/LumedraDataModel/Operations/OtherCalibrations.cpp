@@ -39,9 +39,9 @@ void TellLater(const std::string& text) {
     platform::PostToUserInterfaceThread([text] { platform::ShowMessageBox(text); });
 }
 
-// By another reader, too. Of thousands of slices only those are asked about that have a measurement here.
+// By another reader, too. Of thousands of slices only those are asked about that have a measurement here, or had one.
 bool MayBeMeasured(DMImage& image) {
-    return IsRadiograph(image) ||
+    return IsRadiograph(image) || image.GetAnnotationsOverlay()->HasUnnoticedChange() ||
            std::ranges::any_of(image.GetAnnotationsOverlay()->GetAnnotationList(), [](const auto& annotation) {
                return dynamic_cast<const DMMeasurementAnnotation*>(annotation.get());
            });

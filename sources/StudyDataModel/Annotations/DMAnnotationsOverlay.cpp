@@ -13,6 +13,8 @@ namespace {
 
 using Parser = DMAnnotationsOverlayParser;
 
+constexpr std::chrono::seconds timeToNotice{5}; // a measurement that appears
+
 std::int64_t GetMilliseconds() {
     using namespace std::chrono;
     return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
@@ -155,7 +157,7 @@ DMAnnotationsOverlay::News DMAnnotationsOverlay::FollowArchive(std::string_view 
         if (stored)
             NoteOtherChange(note->stored, *stored);
         news.isThere = true;
-        lastChangeOfOthers = std::chrono::steady_clock::now();
+        noticedAt = std::chrono::steady_clock::time_point::max();
         return true;
     });
     for (const auto& stored : present.annotations)
@@ -175,7 +177,7 @@ void DMAnnotationsOverlay::Read(const StoredAnnotation& stored, const DMCalibrat
     news.isThere = true;
     DMAnnotation& annotation = *annotations.back();
     if (dynamic_cast<DMMeasurementAnnotation*>(&annotation))
-        lastChangeOfOthers = std::chrono::steady_clock::now();
+        noticedAt = std::max(noticedAt, std::chrono::steady_clock::now() + timeToNotice);
     if (const auto* const prosthesis = dynamic_cast<DMOrthoProsthesisAnnotation*>(&annotation))
         for (int index = 0; index < DMOrthoProsthesisAnnotation::GetComponentCount(); ++index)
             if (const double size = LeadingNumber(stored.changes.at(static_cast<std::size_t>(index)).size);
@@ -201,8 +203,9 @@ void DMAnnotationsOverlay::NoteOtherChange(const StoredAnnotation& own, const St
 }
 
 bool DMAnnotationsOverlay::TakeUnnoticedChange() {
-    constexpr std::chrono::seconds timeToNotice{5};
-    return std::chrono::steady_clock::now() - std::exchange(lastChangeOfOthers, {}) < timeToNotice;
+    const bool isUnnoticed = HasUnnoticedChange();
+    noticedAt = {};
+    return isUnnoticed;
 }
 
 bool DMAnnotationsOverlay::ApplyCalibration(

@@ -41,8 +41,9 @@ public:
     // once.
     enum class OtherChange { None, OfOtherComponent, OfThis };
     OtherChange TakeOtherChange() { return std::exchange(untold, {}); }
-    // Whether others have measured, or changed or deleted what was seen, too lately for the reader to have noticed.
-    // Told once.
+    // Whether others have changed or deleted what was seen, of which the reader may have reported a value, or have
+    // measured too lately for him to have noticed. Told once.
+    bool HasUnnoticedChange() const { return std::chrono::steady_clock::now() < noticedAt; }
     bool TakeUnnoticedChange();
 
     // Gives each measurement its calibration; true when one had another.
@@ -83,5 +84,5 @@ private:
     std::string lastText; // that he has read or written
     std::vector<std::unique_ptr<Note>> notes;
     OtherChange untold = OtherChange::None;
-    std::chrono::steady_clock::time_point lastChangeOfOthers;
+    std::chrono::steady_clock::time_point noticedAt; // by the reader: what others have done
 };

@@ -29,6 +29,7 @@
 #include <dcmtk/dcmdata/dcdatset.h>
 
 #include <gmock/gmock.h>
+#include <thread>
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;
@@ -592,6 +593,32 @@ TEST_F(SaveAnnotationsTest, ALengthThatHasJustAppearedByItselfIsToldBeforeItsIma
     EXPECT_TRUE(second.MayPrint());
     EXPECT_TRUE(first.MayPrint());
     EXPECT_TRUE(Reader(archive).MayPrint());
+}
+
+TEST_F(SaveAnnotationsTest, ALengthThatAnotherReaderHasChangedOrDeletedIsToldHoweverLongAgoThatWas) {
+    const test::PracticeArchive slices{{.objects = {samples::Save({{samples::CtThorax({.matrix = 16}).at(1)}},
+                                                                  test::SandboxFolder() / "slice-of-two-readers")}}};
+    Reader ofSlice(slices);
+    for (Reader* const reader : {&first, &ofSlice}) {
+        reader->Measure();
+        reader->Save();
+    }
+    Reader changing(archive), deleting(slices);
+    changing.Move(0, 5);
+    changing.Save();
+    deleting.DeleteAll();
+    deleting.Save();
+    for (Reader* const reader : {&first, &second, &ofSlice}) {
+        reader->FollowOthers();
+        ASSERT_TRUE(test::ProcessEventsUntil([&] { return reader->HasFollowed(); }));
+    }
+    ASSERT_THAT(ofSlice.GetLengths(), IsEmpty());
+    std::this_thread::sleep_for(5s);
+    const test::ScriptedMessageBoxes user{platform::IDOK, platform::IDOK};
+    EXPECT_TRUE(second.MayPrint()) << "who has had time to notice the new length";
+    EXPECT_FALSE(first.MayPrint());
+    EXPECT_FALSE(ofSlice.MayPrint());
+    EXPECT_TRUE(first.MayPrint());
 }
 
 TEST_F(SaveAnnotationsTest, WhatAnotherReaderHasDeletedIsNotPrintedThoughItIsSelected) {
