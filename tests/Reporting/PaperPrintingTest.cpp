@@ -2,10 +2,14 @@
 
 #include "LumedraInfrastructure/Errors/DMException.h"
 
+#include <QApplication>
+#include <QDialog>
+#include <QElapsedTimer>
 #include <QPainter>
 #include <QPrinter>
 #include <QTcpServer>
 #include <QTcpSocket>
+#include <QTimer>
 #include <QtEndian>
 
 #include <future>
@@ -107,7 +111,7 @@ void PrintFindings(bool isCancelled) {
 
 TEST(PaperPrinting, TellsWhyAPrinterTakesNoMorePages) {
     const PrintServer server;
-    EXPECT_NO_THROW(CheckPrintServer());
+    EXPECT_TRUE(CheckPrintServer());
     EXPECT_NO_THROW(PrintFindings(false));
     EXPECT_THAT([] { PrintFindings(false); },
                 testing::ThrowsMessage<DMException>(testing::HasSubstr("Ward: Quota limit reached.")));
@@ -122,4 +126,21 @@ TEST(PaperPrinting, NothingComesOutOfThePrinterWhenTheUserHasCancelled) {
     EXPECT_EQ(server.CountJobs(), 0);
     PrintFindings(false);
     EXPECT_EQ(server.CountJobs(), 1);
+}
+
+TEST(PaperPrinting, WhoCancelsDoesNotWaitForASilentPrintServer) {
+    QTcpServer server; // the system takes the connection for it
+    ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
+    qputenv("CUPS_SERVER", "127.0.0.1:" + QByteArray::number(server.serverPort()));
+    QElapsedTimer sinceCancel;
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [&] {
+        if (auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+            sinceCancel.start();
+            dialog->reject();
+        }
+    });
+    user.start(10);
+    EXPECT_FALSE(CheckPrintServer());
+    EXPECT_LT(sinceCancel.elapsed(), 20'000) << "CUPS waits for a minute";
 }

@@ -122,7 +122,8 @@ void PrintCommands::OnPrint(unsigned id) {
     DMExporter& exporter = controller.GetExporter();
     std::optional<QPrinter> paper;
     if (!exporter.UsesFolder()) {
-        CheckPrintServer();
+        if (!CheckPrintServer())
+            return;
         paper.emplace(QPrinter::HighResolution);
         if (!AskForPrinter(*paper, view.window()))
             return;

@@ -143,7 +143,8 @@ void DMStructuredReportView::OnPrint() {
     auto& document = *static_cast<DMLumedraDoc*>(GetDocument());
     if (!BelongToTheirPatients({shownReport}, *document.GetPACSProfileManager().GetSelectedProfile()))
         return;
-    CheckPrintServer();
+    if (!CheckPrintServer())
+        return;
     QPrinter printer;
     if (!AskForPrinter(printer, window()))
         return;

@@ -9,6 +9,10 @@
 #include <QPrinter>
 
 #include <cstring>
+#include <future>
+#include <thread>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -42,18 +46,29 @@ void CheckQueue(const QPrinter& printer) { // the last request was the job
         throw MakeExportException(DMExportErrorCode::NotQueued, printer.printerName().toStdString() + ": " + reason);
 }
 
+void FindPrinters() {
+    const auto findPrinters = Find<int(void**)>("cupsGetDests");
+    const auto freePrinters = Find<void(int, void*)>("cupsFreeDests");
+    void* printers = nullptr;
+    if (findPrinters && freePrinters)
+        freePrinters(findPrinters(&printers), printers);
+    if (GetLastRefusal() == silence)
+        throw MakeExportException(DMExportErrorCode::NotQueued, silence);
+}
+
 } // namespace
 
-void CheckPrintServer() {
-    platform::RunInBackground("Looking for printers...", [](const std::stop_token&) {
-        const auto findPrinters = Find<int(void**)>("cupsGetDests");
-        const auto freePrinters = Find<void(int, void*)>("cupsFreeDests");
-        void* printers = nullptr;
-        if (findPrinters && freePrinters)
-            freePrinters(findPrinters(&printers), printers);
-        if (GetLastRefusal() == silence)
-            throw MakeExportException(DMExportErrorCode::NotQueued, silence);
-    });
+// CUPS can't be stopped while it waits, but the question changes nothing: when the user cancels, its thread is left
+// behind.
+bool CheckPrintServer() {
+    std::packaged_task<void()> question(FindPrinters);
+    std::future<void> answer = question.get_future();
+    std::thread(std::move(question)).detach();
+    const auto isOver = [&] { return answer.wait_for(0s) == std::future_status::ready; };
+    if (!platform::LetUserWait({.isOver = isOver, .getText = [] { return "Looking for printers..."; }}))
+        return false;
+    answer.get();
+    return true;
 }
 
 bool AskForPrinter(QPrinter& printer, QWidget* parent) {

@@ -6,8 +6,8 @@ class QPrinter;
 class QWidget;
 
 // To be called before anything else has to do with printers of the system. A print server that does not answer would
-// hold up all windows each time: here the user waits for it once, and it throws then.
-void CheckPrintServer();
+// hold up all windows each time: here the user waits for it once, and it throws then. False when he has cancelled.
+[[nodiscard]] bool CheckPrintServer();
 
 // Lets the user choose a printer of the system, pages and copies; false when he has cancelled.
 bool AskForPrinter(QPrinter& printer, QWidget* parent);

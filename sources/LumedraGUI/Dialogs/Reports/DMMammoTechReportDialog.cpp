@@ -153,7 +153,8 @@ bool DMMammoTechReportDialog::IsComplete() {
 void DMMammoTechReportDialog::OnPrint() {
     if (!BelongsToItsPatient())
         return;
-    CheckPrintServer();
+    if (!CheckPrintServer())
+        return;
     if (QPrinterInfo::defaultPrinter().isNull())
         return (void)platform::ShowMessageBox(platform::LoadString(5230));
     QPrinter printer(QPrinterInfo::defaultPrinter());
