@@ -12,11 +12,13 @@
 #include "StudyDataModel/Annotations/Joints/DMOrthoTemplateFinder.h"
 #include "StudyDataModel/Annotations/Joints/DMOrthoTemplateManager.h"
 
+#include <QApplication>
 #include <QButtonGroup>
 #include <QComboBox>
 #include <QGroupBox>
 #include <QLayout>
 #include <QRadioButton>
+#include <QScopedValueRollback>
 #include <QTreeWidget>
 
 #include <set>
@@ -166,7 +168,11 @@ DMFrameView* DMTemplateSelectionView::GetActiveFrameView() const {
 
 void DMTemplateSelectionView::ShowDeviceNames() {
     const auto type = static_cast<OrthoArthroplastyType>(GetChosen(typeBox).value_or(0));
-    details->setVisible(type != OrthoArthroplastyType::None);
+    const bool isChosen = type != OrthoArthroplastyType::None;
+    DMFrameView* const active = GetActiveFrameView();
+    if (!isChosen && active && details->isAncestorOf(QApplication::focusWidget()))
+        active->setFocus(); // else the first viewport gets it, and becomes the active one
+    details->setVisible(isChosen);
     auto& devices = *Control<QComboBox>(deviceBox);
     devices.clear();
     devices.addItem(QString::fromStdString(platform::LoadString(text::SelectDeviceName)));
@@ -212,6 +218,7 @@ void DMTemplateSelectionView::PlaceTemplate(std::size_t component, int row) {
     if (row < 0)
         return;
     const DMOrthoTemplateData& data = *templates[component].at(static_cast<std::size_t>(row));
+    const QScopedValueRollback placing(isPlacing, true);
     if (DMFrameView* const view = FindViewFor(data.GetId()))
         view->PlaceProsthesisTemplate(data, static_cast<int>(component));
 }
@@ -241,7 +248,8 @@ DMFrameView* DMTemplateSelectionView::FindViewFor(const DMOrthoTemplateDataId& i
 void DMTemplateSelectionView::FollowSelectedTemplate() {
     const DMFrameView* const view = GetActiveFrameView();
     const DMOrthoTemplateAnnotation* const selected = view ? view->GetSelectedTemplate() : nullptr;
-    if (std::exchange(followed, selected) != selected)
+    const bool isChoiceStillWanted = isPlacing && !selected; // its image has to be calibrated first, say
+    if (std::exchange(followed, selected) != selected && !isChoiceStillWanted)
         ShowTemplate(selected);
 }
 

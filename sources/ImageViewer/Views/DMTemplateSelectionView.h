@@ -40,4 +40,5 @@ private:
     QWidget* const details;                                                        // all but the type
     std::array<std::vector<const DMOrthoTemplateData*>, componentCount> templates; // by the rows of the lists
     const DMOrthoTemplateAnnotation* followed = nullptr; // only to be compared: it may have gone
+    bool isPlacing = false;
 };

@@ -222,6 +222,40 @@ TEST_F(DMTemplateSelectionViewTest, TheImageThatIsToBeCalibratedFirstBecomesTheA
     EXPECT_EQ(station.window->GetActiveView(), &frontal);
 }
 
+TEST_F(DMTemplateSelectionViewTest, AnotherImageBecomesActiveOnlyWhenItIsMeant) {
+    station.AddImages(
+        Join(samples::DxPelvis({.number = 2, .matrix = 64}), samples::DxPelvis({.number = 3, .matrix = 64})));
+    station.Hang(1, 3);
+    station.ReceiveAll();
+    const auto setDirections = [&](int viewport, const std::string& directions) {
+        station.GetView(viewport).GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, directions);
+    };
+    DMFrameView &uncalibrated = station.GetView(1), &planned = station.GetView(2);
+    uncalibrated.GetCurrentImage()->SetAttributeValue(tag::PixPm, "0\\0");
+    setDirections(0, "A\\F");
+    ASSERT_TRUE(QTest::qWaitForWindowActive(station.window));
+    station.window->SetActiveView(&planned);
+    Choose(6501, "Hip");
+    view->Control<QRadioButton>(6575)->click();
+    view->Control<QRadioButton>(6591)->click();
+    Choose(6520, "Brand");
+    ClickOn(6604, 0);
+    ASSERT_TRUE(planned.GetSelectedProsthesis());
+
+    setDirections(2, "A\\F");
+    const test::ScriptedMessageBoxes refusal{platform::IDOK};
+    ClickOn(6604, 1);
+    EXPECT_THAT(refusal.Texts(), ElementsAre(HasSubstr("has not been calibrated")));
+    EXPECT_EQ(station.window->GetActiveView(), &uncalibrated);
+    EXPECT_THAT(GetSizes(6604), ElementsAre("50", "*52")) << "it is still to be placed";
+
+    station.window->SetActiveView(&planned);
+    ASSERT_TRUE(view->Control(6604)->hasFocus());
+    planned.OnCmdMsg(command::DeleteAnnotation, 0, {});
+    EXPECT_FALSE(view->Control(6604)->isVisible());
+    EXPECT_EQ(station.window->GetActiveView(), &planned);
+}
+
 TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageOfItsSideIfThatIsSeen) {
     station.AddImages(
         Join(samples::DxPelvis({.number = 2, .matrix = 64}), samples::DxPelvis({.number = 3, .matrix = 64})));
