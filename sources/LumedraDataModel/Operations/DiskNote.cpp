@@ -115,17 +115,25 @@ bool DiskNote::IsDone() const {
 }
 
 std::vector<DiskNote> DiskNote::FindLeft(const std::string& subject) {
-    std::error_code noFolder;
+    std::error_code failure;
+    const fs::path folder = GetFolder(subject);
     std::vector<DiskNote> notes;
-    for (const auto& entry : fs::directory_iterator(GetFolder(subject), noFolder)) {
+    bool isAnyClosed = false; // as when somebody else has copied it from a broken machine
+    for (const auto& entry : fs::directory_iterator(folder, failure)) {
         DiskNote note(entry.path());
         if (note.Read()) {
             notes.push_back(std::move(note));
+        } else if (access(entry.path().c_str(), R_OK) != 0) {
+            isAnyClosed = true;
         } else {
-            LogTrace(LogLevel::Error, "A note of unfinished work cannot be read.");
+            LogTrace(LogLevel::Error, "A note of unfinished work was cut off.");
             note.Done();
         }
     }
+    if (isAnyClosed || failure == std::errc::permission_denied)
+        platform::ShowMessageBox("Work that waits on this workstation to be finished, such as measurements that an "
+                                 "archive has not got yet, cannot be read. You have to be the owner of\n" +
+                                 folder.string() + "\nand its files. Then start Lumedra again.");
     std::ranges::sort(notes, {}, &DiskNote::file);
     return notes;
 }

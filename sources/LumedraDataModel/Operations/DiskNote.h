@@ -22,7 +22,8 @@ public:
     void Done() const;
     bool IsDone() const; // also by another session
 
-    // Those that earlier sessions have left, the oldest first. They stay as well until they are done.
+    // Those that earlier sessions have left, the oldest first. They stay as well until they are done. The user is told
+    // of those that belong to somebody else.
     static std::vector<DiskNote> FindLeft(const std::string& subject);
     // Shows one field of each to the user below an introduction. They are done when he has read them.
     static void TellLeft(const std::string& subject, const std::string& introduction, const std::string& field);

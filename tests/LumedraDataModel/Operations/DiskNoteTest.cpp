@@ -1,6 +1,7 @@
 #include "LumedraDataModel/Operations/DiskNote.h"
 
 #include "Platform/System/NativePath.h"
+#include "Support/ScriptedMessageBoxes.h"
 
 #include <fstream>
 #include <gmock/gmock.h>
@@ -40,4 +41,20 @@ TEST(DiskNote, OnlyTheUserCanReadItAndHalfANoteIsNone) {
     fs::resize_file(files[0], 5'000); // the power has failed
     EXPECT_TRUE(DiskNote::FindLeft("Tried Changes").empty());
     EXPECT_FALSE(fs::exists(files[0]));
+}
+
+TEST(DiskNote, StaysWhenItCannotBeReadAndTheUserIsTold) {
+    const DiskNote note("Copied Changes", {{"Patient", "Doe, John"}});
+    fs::path folder;
+    for (const auto& entry : fs::recursive_directory_iterator(platform::NativePath("C:\\Unfinished")))
+        if (entry.path().filename() == "Copied Changes")
+            folder = entry.path();
+    const fs::path unreadable = folder / "1767049200000-1-1000001";
+    fs::create_symlink(folder / "missing", unreadable); // root could read any file
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    EXPECT_EQ(DiskNote::FindLeft("Copied Changes").size(), 1U);
+    EXPECT_TRUE(fs::is_symlink(unreadable));
+    EXPECT_THAT(user.Texts(), testing::ElementsAre(testing::HasSubstr(folder.string())));
+    fs::remove(unreadable);
+    note.Done();
 }
