@@ -42,7 +42,7 @@ constexpr auto timeOfScanners = 6h;      // after which none sends any more
 constexpr auto timeOfReaders = 24h * 30; // who may be away, or not want to see an image
 
 constexpr const char* adviceToMove = "\n\nIf the new ones belong there, too, move them with Quality Control > Move > "
-                                     "Study: set the level \"Study\", and "
+                                     "Study, or > Series if other images are to stay: set the level \"Study\", and "
                                      "select the one that has the others.";
 
 std::string GetUid(const DMDicomTreeElement& study) { // also of an image's

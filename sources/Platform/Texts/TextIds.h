@@ -309,7 +309,6 @@ inline constexpr unsigned PatientDoesNotMatch = 20037;
 inline constexpr unsigned StudyOfAnotherPatient = 20038;
 inline constexpr unsigned StudyOfKnownPatient = 20039;
 inline constexpr unsigned StudyBeforeBirth = 20040;
-inline constexpr unsigned TargetWithoutAccessionNumber = 20041;
 inline constexpr unsigned TargetWithoutPatientID = 20042;
 inline constexpr unsigned FindMatchButton = 20043;
 inline constexpr unsigned FindTargetButton = 20044;

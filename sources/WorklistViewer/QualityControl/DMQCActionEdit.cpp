@@ -306,8 +306,6 @@ void DMQCActionEdit::CheckTarget(Attributes& values) {
         return Refuse(platform::LoadString(text::TargetWithoutPatientID));
     // Accession numbers belong to studies: a patient's studies keep theirs.
     const auto accessionNumber = GetLevel() == level::Patient ? "" : GetValue(values, tag::AccessionNumber);
-    if (accessionNumber.empty() && values.HasAttribute(tag::StudyInstanceUID))
-        return Refuse(platform::FormatString(text::TargetWithoutAccessionNumber, {patientId}));
     try {
         const auto studies = FindStudies(tag::PatientID, patientId);
         targetPatientExists = !studies.empty();
@@ -379,12 +377,12 @@ bool DMQCActionEdit::IsForAnotherPerson(const Attributes& values) const {
            });
 }
 
-// The one that the user has chosen, if it has the accession number, else the images' own, else any. Null: none has it,
-// or the user wants a new one.
+// The one that the user has chosen, if it has the accession number, else the images' own, else any, unless there is no
+// number. Null: none has it, or the user wants a new one.
 const Attributes* DMQCActionEdit::ChooseStudy(const std::vector<Attributes>& studies,
                                               const std::string& accessionNumber, const Attributes& values) const {
     const auto* const chosen = values.FindAttribute(tag::StudyInstanceUID);
-    if (accessionNumber.empty() || (chosen && chosen->GetValue().empty()))
+    if (chosen ? chosen->GetValue().empty() : accessionNumber.empty())
         return nullptr;
     const auto getUid = [](const Attributes* study) { return GetValue(*study, tag::StudyInstanceUID); };
     std::vector<const Attributes*> candidates;
@@ -396,7 +394,7 @@ const Attributes* DMQCActionEdit::ChooseStudy(const std::vector<Attributes>& stu
     for (const auto& preferred : {GetValue(values, tag::StudyInstanceUID), GetSourceValue(tag::StudyInstanceUID)})
         if (const auto found = std::ranges::find(candidates, preferred, getUid); found != candidates.end())
             return *found;
-    return candidates.empty() ? nullptr : candidates.front();
+    return candidates.empty() || accessionNumber.empty() ? nullptr : candidates.front();
 }
 
 // Several studies may share an accession number, such as that of a stay. And in a study of another day old images would
@@ -408,7 +406,8 @@ std::string DMQCActionEdit::FindDoubt(const Attributes& study, const Attributes&
     const bool isChosen = uid == GetValue(values, tag::StudyInstanceUID);
     if (uid == GetSourceValue(tag::StudyInstanceUID) || (isChosen && !isOfOtherDay))
         return "";
-    return "The patient has a study with this accession number already:\n" +
+    return (isChosen ? "The study that you have chosen:\n"
+                     : "The patient has a study with this accession number already:\n") +
            DescribeStudy(GetValue(study, tag::StudyDescription), date, GetValue(study, tag::StudyTime)) +
            "\n\nThe images are of:\n" +
            DescribeStudy(GetNewValue(values, tag::StudyDescription), ownDate, GetSourceValue(tag::StudyTime));

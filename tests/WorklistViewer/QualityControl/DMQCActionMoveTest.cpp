@@ -158,6 +158,34 @@ TEST_F(DMQCActionMoveTest, ASeriesGoesIntoTheStudyThatTheUserSees) {
     EXPECT_THAT(GetHomesOfCtSeries(), ElementsAre("CT A1 Hansen^Anna", "CT B1 Berg^Bo"));
 }
 
+// What has been moved out of its order has no accession number, and the scanner still sends to the former patient.
+TEST_F(DMQCActionMoveTest, LateImagesFollowTheOthersIntoAStudyWithoutAccessionNumber) {
+    for (const int level : {level::Image, level::Series, level::Study}) {
+        const std::string id = "C" + std::to_string(level);
+        const auto images =
+            samples::CtThorax({.patient = {.id = id, .name = "Wrong^Wilma"}, .matrix = 16, .images = 3});
+        const Changes ofOneSeries{{tag::SeriesInstanceUID, "1.2." + std::to_string(level)}};
+        Store({images.begin(), images.begin() + 2}, ofOneSeries);
+        QueryWorkList();
+        DMQCActionMove first("", location, *GetImages(id).front(), level::Series, false);
+        first.SetModifiedAttributes(Edit(first, toBo));
+        EXPECT_EQ(CarryOut(first), 0);
+        const auto study = first.GetModifiedAttributes().GetAttributeDisplayValue(tag::StudyInstanceUID).value_or("");
+
+        Store({images.begin() + 2, images.end()}, ofOneSeries);
+        QueryWorkList();
+        auto intoStudy = toBo;
+        intoStudy.insert(intoStudy.end(), {{tag::AccessionNumber, ""}, {tag::StudyInstanceUID, study}});
+        auto rest = level == level::Image ? DMQCActionMove("", location, GetImages(id), false)
+                                          : DMQCActionMove("", location, *GetImages(id).front(), level, false);
+        rest.SetModifiedAttributes(Edit(rest, intoStudy));
+        EXPECT_TRUE(rest.IsValid()) << rest.GetHint();
+        EXPECT_EQ(CarryOut(rest), 0);
+        EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::StudyInstanceUID, tag::NumberOfStudyRelatedInstances}),
+                    testing::Contains("B1 " + study + " 4"));
+    }
+}
+
 TEST_F(DMQCActionMoveTest, ManyImagesGoInSeveralTransactionsIntoOneNewStudy) {
     Store(samples::CtThorax({.patient = {.id = "C1", .name = "Many^Mona"}, .matrix = 16, .images = 1001}));
     QueryWorkList();
