@@ -12,7 +12,7 @@
 
 namespace {
 
-// The Tab key ends the typing and goes on, as in any other field.
+// Enter ends the typing alone, and not the dialog. The Tab key goes on, too, as in any other field.
 class EntryDelegate : public QStyledItemDelegate {
 public:
     explicit EntryDelegate(QListWidget& list) : QStyledItemDelegate(&list), list(list) {}
@@ -20,11 +20,13 @@ public:
 private:
     bool eventFilter(QObject* editor, QEvent* event) override {
         const auto* const key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
-        if (!key || (key->key() != Qt::Key_Tab && key->key() != Qt::Key_Backtab))
+        const bool isTab = key && (key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab);
+        if (!isTab && !(key && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter)))
             return QStyledItemDelegate::eventFilter(editor, event);
         emit commitData(static_cast<QWidget*>(editor));
         emit closeEditor(static_cast<QWidget*>(editor));
-        QCoreApplication::postEvent(&list, key->clone());
+        if (isTab)
+            QCoreApplication::postEvent(&list, key->clone());
         return true;
     }
 

@@ -79,7 +79,9 @@ TEST(DMSearchFilterListSubDialog, NewEntriesAreTypedAndEmptyOnesGoAgain) {
     dialog.Click(newButton);
     dialog.Type("XA", Qt::Key_Escape);
     QTest::mouseDClick(dialog.List().viewport(), Qt::LeftButton, {}, dialog.List().viewport()->rect().bottomLeft());
+    QCoreApplication::processEvents();
     dialog.Click(newButton); // while the one before is still empty
+    QCoreApplication::processEvents();
     dialog.Type("DX", Qt::Key_Return);
     EXPECT_TRUE(dialog.isVisible()) << "Enter and Escape end the typing, not the dialog.";
     EXPECT_THAT(dialog.form->GetValues(), ElementsAre("CT", "MR", "US", "DX"));
