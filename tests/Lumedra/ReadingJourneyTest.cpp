@@ -35,6 +35,7 @@
 #include <QDate>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QTest>
 #include <QTimer>
 #include <dcmtk/dcmdata/dctk.h>
@@ -745,6 +746,45 @@ TEST_F(ReadingJourney, LateImagesOfSeveralStudiesAreShownOneAfterTheOther) {
         ClickProfile(workList, 1);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 2; }));
         EXPECT_THAT(reader.Texts().back(), HasSubstr("Jensen, Bo"));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, AfterLateImagesAListThatWasSearchedWithTypedCriteriaAsksForThemAgain) {
+    const auto ofAnna = samples::CrThorax({.patient = anna, .matrix = 64});
+    const test::PracticeArchive archive(
+        {.objects = {samples::Save({{ofAnna.front()}, samples::CrThorax({.patient = bo, .matrix = 64})},
+                                   test::SandboxFolder() / "typed")}});
+    std::vector<QString> asked;
+    const auto search = [&](int button) {
+        return [&asked, button](platform::Dialog& criteria) {
+            asked.push_back(criteria.windowTitle());
+            criteria.Control<QPushButton>(button)->click();
+        };
+    };
+    const test::ScriptedDialogs user({Press(platform::IDOK), search(platform::IDOK), search(platform::IDCANCEL)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ClickProfile(workList, 2);
+        EXPECT_TRUE(test::ProcessEventsUntil(
+            [&] { return GetList(workList).GetRowCount() == 2 && program.GetDocument().GetQueries().IsIdle(); }));
+        ClickRow(GetList(workList), "Hansen, Anna");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return workList.windowTitle().contains("Hansen, Anna"); }));
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        Execute(command::MarkDiagnosed);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+        Send({{ofAnna.back()}}, archive);
+
+        const test::ScriptedMessageBoxes reader{platform::IDYES};
+        Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; }));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Hansen, Anna"); }));
+        WaitForImages();
+        Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return asked.size() == 2; }));
+        EXPECT_THAT(asked, Each(QString("Custom Query - Query Criteria")));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

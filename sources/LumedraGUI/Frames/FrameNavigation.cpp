@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Operations/LateImages.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
@@ -89,6 +90,8 @@ void OpenPatient(DMLumedraDoc& document, DMDicomTreeElement& wanted, unsigned co
 
 // With the patient whom the user was reading there, or the next one.
 void GoOn(DMLumedraDoc& document, DMPACSProfile& list) {
+    if (list.IsAdHocQuery()) // nobody has kept what was typed for it
+        return AskAndQueryPACSProfile(document, list);
     QueryPACSProfile(document, list);
     document.GetQueries().SetShowsImagesAfterQuery(false);
     if (const auto search = document.GetOperations().GetLastObserver())
