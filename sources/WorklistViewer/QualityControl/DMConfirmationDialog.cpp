@@ -82,12 +82,10 @@ std::string DescribeImagesToCome(const DMQCActionEdit& action) {
         return "";
     if (action.MovesImages())
         return "\nImages that are still to come from the device will not follow: they go to the former patient or "
-               "study. "
-               "Lumedra tells you here when some have come.";
+               "study. Lumedra tells you here when some have come.";
     return action.IsModified(tag::PatientName) || action.IsModified(tag::PatientID)
                ? "\nImages that are still to come from the device will name the patient as before: choose Edit > "
-                 "Patient "
-                 "again once all are there."
+                 "Patient again once all are there."
                : "";
 }
 
