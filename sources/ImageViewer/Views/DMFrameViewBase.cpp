@@ -27,6 +27,7 @@
 #include "StudyDataModel/Sorting/DMSortMethod.h"
 
 #include <cmath>
+#include <ranges>
 
 namespace {
 
@@ -118,7 +119,11 @@ void DMFrameViewBase::TakeDeal(ImagesToCome toCome) {
         return;
     const auto& [dealtSet, dealtFrame] = deal[monitor][position];
     const bool isThere = toCome == ImagesToCome::None || (dealtSet && dealtSet->GetFrameCount() > 0);
-    if (!isThere && GetFrameList().HasFrames())
+    const bool hasMoved =
+        TakesWhatThereIs(viewPort) && std::ranges::any_of(deal | std::views::join, [this](const DealtImages& images) {
+            return images.displaySet == GetDisplaySet() && (!images.firstFrame || firstFrame == *images.firstFrame);
+        });
+    if (!isThere && !hasMoved && GetFrameList().HasFrames())
         return; // what is shown stays until then
     firstFrame = dealtFrame ? std::optional(*dealtFrame) : std::nullopt;
     if (dealtSet != GetDisplaySet())

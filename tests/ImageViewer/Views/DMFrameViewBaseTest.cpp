@@ -197,8 +197,10 @@ TEST(DMFrameViewBase, AMammogramThatHasComeEarlyLiesNeverInThePlaceOfTheOtherBre
             const std::size_t next = (first + index) % images.size();
             station.Receive(*images.at(next));
             arrived.insert(images.at(next));
+            std::set<const DMImage*> shownElsewhere;
             for (std::size_t place = 0; place < images.size(); ++place) {
                 const DMImage* const shown = station.GetView(static_cast<int>(place)).GetCurrentImage();
+                EXPECT_TRUE(!shown || shownElsewhere.insert(shown).second) << first << ": twice, also at " << place;
                 const auto own = static_cast<std::size_t>(std::ranges::find(images, shown) - images.begin());
                 if (place < 4) {
                     EXPECT_EQ(shown, arrived.contains(images.at(place)) ? images.at(place) : nullptr);
