@@ -102,11 +102,11 @@ bool IsAboutStudy(const DMCriterium& criterium) {
     return std::ranges::find(tags, criterium.mTag) != std::end(tags);
 }
 
-// "R" or "L" when the viewport is for one breast: a mammogram of the other one would not do. Else empty.
-std::string FindSide(const ViewPort& viewPort) {
+// The breast and view that a viewport is for, as far as it is for one only: a mammogram of the other one would not do.
+MammographyView FindAskedMammogram(const ViewPort& viewPort) {
     auto criteria = viewPort.mDisplayCriteria.GetCriteria();
     std::erase_if(criteria, IsAboutStudy);
-    std::set<std::string> sides;
+    std::set<std::string> sides, views;
     for (const char* const side : {"R", "L"})
         for (const char* const modality : {"MG", "CR"})
             for (const char* const view : {"CC", "MLO"}) {
@@ -115,10 +115,13 @@ std::string FindSide(const ViewPort& viewPort) {
                 image.SetAttributeValue(tag::BodyPartExamined, "BREAST");
                 image.SetAttributeValue(tag::ViewPosition, view);
                 image.SetAttributeValue(tag::ImageLaterality, side);
-                if (MatchCriteria(criteria, {&image}, {}))
+                if (MatchCriteria(criteria, {&image}, {})) {
                     sides.insert(side);
+                    views.insert(view);
+                }
             }
-    return sides.size() == 1 ? *sides.begin() : "";
+    const auto getOnly = [](const auto& found) { return found.size() == 1 ? *found.begin() : std::string(); };
+    return {getOnly(sides), getOnly(views)};
 }
 
 // What can be seen when the images are opened
@@ -215,6 +218,15 @@ Limb GetLimb(const Choice& choice) {
         return {};
     const DMImage* const image = choice.radiograph->GetImage();
     return GetBodyPart(*image) == "CHEST" ? Limb() : Limb{side, image}; // a chest tells how it was turned
+}
+
+// From above or from the side, as the viewport asks; what was taken again has no preference.
+bool HasDirectionOf(const MammographyView& asked, const Choice& choice) {
+    const auto isFromAbove = [](const MammographyView& shown) { return shown.view.find("CC") != std::string::npos; };
+    if (asked.view.empty() || !choice.radiograph)
+        return true;
+    DMImage& image = *choice.radiograph->GetImage();
+    return isFromAbove(GetMammographyView(image)) == isFromAbove(asked) && !IsShownByAnother(image);
 }
 
 class Dealer {
@@ -652,7 +664,7 @@ void Dealer::FillEmptyViewPorts(Deal& deal) {
 
 DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const ShownImages& shown) {
     const StudyTest isOfStudy = GetStudyTest(viewPort);
-    const auto side = FindSide(viewPort);
+    const MammographyView asked = FindAskedMammogram(viewPort);
     const bool isPlaneMissing =
         AsksOnlyForPlane(viewPort) && std::ranges::none_of(GetShare(viewPort).choices, [&](const Choice& inPlane) {
             return inPlane.images.displaySet && isOfStudy(inPlane);
@@ -662,10 +674,12 @@ DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const ShownImages& sho
     single.tileMatrix = {};
     Choices choices = GetChoices(manager.GetDisplaySets(DMDisplaySetManager::Reports::Excluded), single);
     PutMainImagesFirst(choices);
+    std::ranges::stable_partition(choices, std::bind_front(HasDirectionOf, asked));
     const auto found = std::ranges::find_if(choices, [&](const Choice& choice) {
         const bool isWelcome = choice.radiograph ? !TakesWhatThereIs(viewPort) : isPlaneMissing;
         const bool belongsHere = isOfStudy(choice) || (viewPort.UsesPriorStudy() && IsEarlierOfSameLimb(choice));
-        return (isWelcome || !isAnyFound) && !shown.Contains(choice) && belongsHere && !ContradictsSide(choice, side);
+        return (isWelcome || !isAnyFound) && !shown.Contains(choice) && belongsHere &&
+               !ContradictsSide(choice, asked.side);
     });
     return found == choices.end() ? DealtImages() : found->images;
 }

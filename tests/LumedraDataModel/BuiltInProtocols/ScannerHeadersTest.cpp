@@ -299,7 +299,7 @@ TEST(ScannerHeaders, LeadEachImageToItsPlace) {
            mammography,
            {{1, "LML", 1, View("L", "ML")}, {2, "LXCCL", 1, View("L", "XCCL")}, {3, "LLM", 1, View("L", "LM")}}},
           {before, mammography, fourViews}},
-         "MAMMO 2X2 (MG) (S): LML | LXCCL | LLM | ",
+         "MAMMO 2X2 (MG) (S): LXCCL | LML | LLM | ",
          "2 X 2: LML | LXCCL | LLM | old LCC || old RCC | old LMLO | old RMLO | "},
         {"a repeated view and additional ones after a screening",
          {{now,
@@ -320,14 +320,14 @@ TEST(ScannerHeaders, LeadEachImageToItsPlace) {
             {3, "RML", 1, View("R", "ML")},
             {4, "RXCCL", 1, View("R", "XCCL")},
             {5, "RCC again", 1, View("R", "CC")}}}},
-         "MAMMO 2X2 (MG) (S): RCC | RML | RMLO | RXCCL",
-         "MAMMO 2X2 (MG) (S): RCC | RML | RMLO | RXCCL"},
+         "MAMMO 2X2 (MG) (S): RCC | RXCCL | RMLO | RML",
+         "MAMMO 2X2 (MG) (S): RCC | RXCCL | RMLO | RML"},
         {"five views of one breast in one series, two of them repeated",
          {{now,
            mammography,
            {{1, "LCC", 2, View("L", "CC")}, {1, "LMLO", 2, View("L", "MLO")}, {1, "LML", 1, View("L", "ML")}}}},
-         "MAMMO 2X2 (MG) (S): LML | LCC | LCC | LMLO",
-         "MAMMO 2X2 (MG) (S): LML | LCC | LCC | LMLO"},
+         "MAMMO 2X2 (MG) (S): LCC | LCC | LML | LMLO",
+         "MAMMO 2X2 (MG) (S): LCC | LCC | LML | LMLO"},
         {"a repeated view and a missing one",
          {{now, mammography, {{1, "RCC", 2, View("R", "CC")}, fourViews[0], fourViews[2]}}},
          "MAMMO 2X2 (MG) (S): RCC | LCC | RCC | LMLO",
@@ -617,12 +617,16 @@ TEST(ScannerHeaders, CompareMammogramsOfOneDayWithThoseOfAnEarlierOne) {
     const Study screening{now, mammography, fourViews}, earlier{before, mammography, fourViews},
         recall{now,
                mammography + Headers{"StudyTime=140000", "StudyInstanceUID=1.2"},
-               {{5, "new LCC", 1, View("L", "CC")}, {6, "LML", 1, View("L", "ML")}}};
+               {{5, "new LCC", 1, View("L", "CC")}, {6, "LML", 1, View("L", "ML")}}},
+        magnified{
+            now, mammography, {{5, "spot", 1, Modified(View("L", "CC"), "R-102D7")}, {6, "LML", 1, View("L", "ML")}}};
     const ReplacedMonitors monitors{{1600, 1200}};
     const std::pair<std::vector<Study>, const char*> cases[] = {
         {{recall, screening, earlier}, "MAMMO OLD-NEW LEFT CC (MG) (S): old LCC | new LCC"},
         {{recall, screening, earlier}, "MAMMO OLD-NEW RIGHT CC (MG) (S): old RCC | RCC"},
         {{recall, screening}, "MAMMO OLD-NEW LEFT CC (MG) (S): LCC | new LCC"},
+        {{magnified, earlier}, "MAMMO OLD-NEW LEFT CC (MG) (S): old LCC | spot"},
+        {{magnified, earlier}, "MAMMO OLD-NEW LEFT OBLIQUE (MG) (S): old LMLO | LML"},
     };
     for (const auto& [studies, shown] : cases)
         EXPECT_EQ(Open(studies, 1, std::string(shown, std::string_view(shown).find(':')).c_str()), shown);
