@@ -18,7 +18,11 @@
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
+#include "StudyDataModel/Annotations/DMScoutLineCalculator.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
+
+#include <array>
+#include <ranges>
 
 using namespace std::chrono_literals;
 
@@ -42,6 +46,31 @@ std::string GetPriorDate(const DMFrameView& view) {
 // Such as scanned requests, which come with every study
 bool IsPaper(const DMDicomTreeElement& series) {
     return HasModality(series, {"OT", "DOC"});
+}
+
+bool Reaches(const DMDisplaySet& stack, const DMVector3d& point) {
+    constexpr double margin = 20; // so that single slices have a thickness, too
+    const auto& frames = stack.GetFrameList();
+    std::vector<DMVector3d> corners;
+    for (const DMFrame* const end : {frames.GetFirstFrame(), frames.GetFrame(frames.GetFrameCount() - 1)})
+        std::ranges::copy(DMScoutLineCalculator::FindCorners(end), std::back_inserter(corners));
+    return std::ranges::all_of(std::array{&DMVector3d::x, &DMVector3d::y, &DMVector3d::z}, [&](auto axis) {
+        const auto [lowest, highest] = std::ranges::minmax(corners | std::views::transform(axis));
+        return lowest - margin <= point.*axis && point.*axis <= highest + margin;
+    });
+}
+
+// Whether it is more than other slices of what was seen: the spine beside the head, or another run of contrast agent.
+bool ShowsSomethingElse(const DMDisplaySet& unseen, const DMDisplaySetManager::DisplaySets& seen) {
+    const DMDicomTreeElement& series = *unseen.GetSeries();
+    if (!IsMissed(series))
+        return false;
+    const auto& frames = unseen.GetFrameList();
+    const DMVector3d middle = DMScoutLineCalculator::FindMiddle(*frames.GetFrame(frames.GetFrameCount() / 2));
+    return HasModality(series, {"XA"}) || std::ranges::none_of(seen, [&](const auto* displaySet) {
+               const DMDicomTreeElement& other = *displaySet->GetSeries();
+               return other.GetParent() == series.GetParent() && !IsAuxiliary(other) && Reaches(*displaySet, middle);
+           });
 }
 
 std::vector<DMImage*> GetLoadedImages(DMDicomTreeElement& study) {
@@ -89,13 +118,15 @@ bool IsStudyRead(DMFrameView& view) {
     const std::size_t radiographs = displaySets.CountUnseenRadiographs(study);
     isAnyMissed |= radiographs > 0;
     unseen += radiographs;
-    const auto ofUnseenKinds = displaySets.GetDisplaySetsOfUnseenKinds();
-    for (const auto* const displaySet : displaySets.GetUnseenStacks()) {
+    const auto ofUnseenKinds = displaySets.GetDisplaySetsOfUnseenKinds(), unseenStacks = displaySets.GetUnseenStacks();
+    auto seen = displaySets.GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
+    std::erase_if(seen, [&](auto* set) { return std::ranges::find(unseenStacks, set) != unseenStacks.end(); });
+    for (const auto* const displaySet : unseenStacks) {
         const DMDicomTreeElement& series = *displaySet->GetSeries();
         if (series.GetParent() != study || IsPaper(series))
             continue;
         const bool isOfUnseenKind = std::ranges::find(ofUnseenKinds, displaySet) != ofUnseenKinds.end();
-        isAnyMissed |= isOfUnseenKind || HasCapturedResults(series);
+        isAnyMissed |= isOfUnseenKind || HasCapturedResults(series) || ShowsSomethingElse(*displaySet, seen);
         unseen += displaySet->GetFrameCount();
     }
     return !isAnyMissed || Confirms(view, markUnseenDiagnosed, std::to_string(unseen));

@@ -43,25 +43,26 @@ DMScoutLineCalculator::FrameGeometry DMScoutLineCalculator::ReadFrameGeometry(co
     return geometry;
 }
 
-DMVector3d DMScoutLineCalculator::FindMiddle(const DMFrame& slice) {
-    const auto corners = GetCorners(ReadFrameGeometry(&slice));
-    return (corners[0] + corners[2]) * 0.5;
-}
-
-std::array<DMVector3d, 4> DMScoutLineCalculator::GetCorners(const FrameGeometry& slice) {
+std::array<DMVector3d, 4> DMScoutLineCalculator::FindCorners(const DMFrame* frame) {
+    const FrameGeometry slice = ReadFrameGeometry(frame);
     const DMVector3d firstRow = slice.rowDirection * (slice.columns * slice.columnSpacing);
     const DMVector3d firstColumn = slice.columnDirection * (slice.rows * slice.rowSpacing);
     return {slice.position, slice.position + firstRow, slice.position + firstRow + firstColumn,
             slice.position + firstColumn};
 }
 
+DMVector3d DMScoutLineCalculator::FindMiddle(const DMFrame& slice) {
+    const auto corners = FindCorners(&slice);
+    return (corners[0] + corners[2]) * 0.5;
+}
+
 std::array<PointF, 4> DMScoutLineCalculator::ComputeScoutLine(const DMFrame* sliceFrame) const {
-    const auto corners = GetCorners(ReadFrameGeometry(sliceFrame));
+    const auto corners = FindCorners(sliceFrame);
     return {Project(corners[0]), Project(corners[1]), Project(corners[2]), Project(corners[3])};
 }
 
 std::array<PointF, 2> DMScoutLineCalculator::ComputeCut(const DMFrame* sliceFrame) const {
-    const auto corners = GetCorners(ReadFrameGeometry(sliceFrame));
+    const auto corners = FindCorners(sliceFrame);
     const DMVector3d normal = localizer.rowDirection.Cross(localizer.columnDirection);
     std::array<double, 4> heights; // above the localizer
     std::ranges::transform(corners, heights.begin(),

@@ -12,12 +12,13 @@ class DMScoutLineCalculator {
 public:
     // Frames that are missing or not loaded throw DMException.
     explicit DMScoutLineCalculator(const DMFrame* localizerFrame);
-    static DMVector3d FindMiddle(const DMFrame& slice); // in the patient
+    // In the patient: its first pixel, the end of its first row, the far corner, the end of its first column.
+    static std::array<DMVector3d, 4> FindCorners(const DMFrame* slice);
+    static DMVector3d FindMiddle(const DMFrame& slice);
 
     bool HasPixelSpacing() const { return localizer.rowSpacing != 0 && localizer.columnSpacing != 0; }
 
-    // The corners of the slice in pixels of the localizer, which must have a pixel spacing: its first pixel, the end of
-    // its first row, the far corner, the end of its first column.
+    // The corners of the slice in pixels of the localizer, which must have a pixel spacing.
     std::array<PointF, 4> ComputeScoutLine(const DMFrame* sliceFrame) const;
     // Where the slice cuts the localizer's plane, or comes closest to it. An X-ray shadow shows all planes at once: the
     // middle of the slice stands for it there.
@@ -34,7 +35,6 @@ private:
         double columnSpacing = 0;
     };
     static FrameGeometry ReadFrameGeometry(const DMFrame* frame);
-    static std::array<DMVector3d, 4> GetCorners(const FrameGeometry& slice);
     PointF Project(const DMVector3d& point) const;
 
     FrameGeometry localizer;

@@ -500,6 +500,35 @@ TEST(SelectionCommands, AStudyWithUnseenPerfusionMapsIsNotMarkedAsDiagnosedByMis
     EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 10\n")));
 }
 
+// Thinner slices of what was read are not asked about.
+TEST(SelectionCommands, AStudyWithAnUnseenPartOfTheBodyIsNotMarkedAsDiagnosedByMistake) {
+    const auto askBesideSeries = [](const char* offset, std::initializer_list<int> answers) {
+        auto further = InSeries("1.2", CtSlices(4));
+        for (auto& makeImage : further)
+            makeImage = [offset, makeOriginal = makeImage] {
+                auto image = makeOriginal();
+                OFString position;
+                image->findAndGetOFStringArray(DCM_ImagePositionPatient, position);
+                const DMVector3d moved = DMVector3d(position.c_str()) + DMVector3d(offset);
+                const std::string text =
+                    std::to_string(moved.x) + "\\" + std::to_string(moved.y) + "\\" + std::to_string(moved.z);
+                image->putAndInsertString(DCM_ImagePositionPatient, text.c_str());
+                return image;
+            };
+        ViewingStation station;
+        station.Show(Join(InSeries("1.1", CtSlices(5)), further));
+        station.document.SetImagesShown(true);
+        station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+        const test::ScriptedMessageBoxes questions(answers);
+        EXPECT_EQ(IsStudyRead(station.GetView()), answers.size() == 0) << offset;
+        return questions.Texts();
+    };
+    EXPECT_THAT(askBesideSeries("0\\0\\0", {}), testing::IsEmpty());
+    EXPECT_THAT(askBesideSeries("30\\30\\1", {}), testing::IsEmpty()) << "a part of it, magnified";
+    EXPECT_THAT(askBesideSeries("0\\0\\-500", {platform::IDNO}),
+                testing::ElementsAre(testing::HasSubstr("not been shown yet: 4\n")));
+}
+
 TEST(SelectionCommands, AScannedRequestThatNobodyLookedAtRaisesNoQuestion) {
     samples::Images request = samples::Ultrasound({.number = 2, .matrix = 64, .images = 1});
     request.front() = [makeOriginal = request.front()] {
