@@ -339,6 +339,33 @@ TEST_F(WorkListTest, AnOrderMeansTheMarkedRowAlsoWhileTheArrowKeyIsHeld) {
     });
 }
 
+TEST_F(WorkListTest, TheReturnKeyShowsTheOtherStudiesWhenOneWasTakenOutOfTheSelection) {
+    const test::PracticeArchive archive({.objects = {PriorStudyFolder()}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().GetQueries().IsSelectionKnown(); }));
+        window.GetActions().Execute(command::PatientStudyLayout);
+        auto& studies = GetList(window, level::Study);
+        const auto waitForSelected = [&](std::size_t count) {
+            return test::ProcessEventsUntil([&] {
+                return app.GetDocument().GetQueries().IsIdle() &&
+                       app.GetDocument().GetWorkList().GetSelectedStudies().size() == count;
+            });
+        };
+        ClickRow(studies, 0);
+        EXPECT_TRUE(waitForSelected(1));
+        ClickRow(studies, 1, Qt::ControlModifier);
+        EXPECT_TRUE(waitForSelected(2));
+        ClickRow(studies, 1, Qt::ControlModifier);
+        EXPECT_TRUE(waitForSelected(1));
+        QTest::keyClick(&studies, Qt::Key_Return);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(WorkListTest, ImagesWaitForTheUserWhoChoosesAPatient) {
     const test::PracticeArchive archive({.objects = {PriorStudyFolder()}});
     const test::ScriptedDialogs user({Press(platform::IDOK)});

@@ -410,9 +410,12 @@ void DMDicomAttributesListView::ApplySelection(const Elements& toSelect, const E
     SyncSelection();
 }
 
-// The second click may come when others have taken the place of the row that the first one has marked.
+// The second click may come when others have taken the place of the row that the first one has marked. The Return key
+// is for the marked rows wherever the focus is.
 bool DMDicomAttributesListView::OnLButtonDblClk(const structREPORTNOTIFY& click) {
-    if (click.item < 0 || !rows[click.item] || !(GetReportCtrl().GetRowRecord(click.item).state & ReportSelected))
+    const bool isByMouse = click.hitFlags != 0;
+    if (click.item < 0 || !rows[click.item] ||
+        (isByMouse && !(GetReportCtrl().GetRowRecord(click.item).state & ReportSelected)))
         return true;
     GetLumedraDocument().GetCurrentWorkList().CheckSelectedImagesBelongToSelectedPatient();
     GetParentFrame()->GetActions().Execute(command::ViewImages);
