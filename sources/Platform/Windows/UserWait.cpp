@@ -41,14 +41,16 @@ public:
         motion->setRange(0, 0); // moves to and fro
         motion->setTextVisible(false);
         motion->setMinimumWidth(40 * fontMetrics().averageCharWidth());
-        auto* const button = new QPushButton(QString::fromStdString(wait.button));
-        button->setAutoDefault(false); // the Return key may still be meant for what was there before
-        connect(button, &QPushButton::clicked, this, &QDialog::reject);
         auto* const column = new QVBoxLayout(this);
         column->setSizeConstraint(QLayout::SetFixedSize);
         column->addWidget(&text);
         column->addWidget(motion);
-        column->addWidget(button, 0, Qt::AlignCenter);
+        if (!wait.button.empty()) {
+            auto* const button = new QPushButton(QString::fromStdString(wait.button));
+            button->setAutoDefault(false); // the Return key may still be meant for what was there before
+            connect(button, &QPushButton::clicked, this, &QDialog::reject);
+            column->addWidget(button, 0, Qt::AlignCenter);
+        }
         ShowText();
     }
 
@@ -147,13 +149,20 @@ void WaitWithDialog(const UserWait& wait) {
     }
 }
 
-// Some work cannot end at once, such as a page that a slow printer takes: the windows go on painting.
-void WaitForStop(const UserWait& wait) {
+// Some work cannot end at once, such as a page that a slow printer takes: the windows go on painting, and say why they
+// take no orders.
+void WaitForStop(const std::function<bool()>& isOver) {
     const PostedWorkPause pause;
-    const WaitCursor cursor;
-    QEventLoop loop;
-    Run(loop, QEventLoop::ExcludeUserInputEvents, wait, [] {});
-    WaitUntil(wait.isOver); // when the program ends, no loop runs any more
+    const UserWait stop{.isOver = isOver, .getText = [] { return "Stopping..."; }, .button = ""};
+    WaitAMoment(stop);
+    if (!isOver()) {
+        const WaitCursor cursor;
+        WaitDialog dialog(stop);
+        dialog.show();
+        QEventLoop loop;
+        Run(loop, QEventLoop::ExcludeUserInputEvents, stop, [] {});
+    }
+    WaitUntil(isOver); // when the program ends, no loop runs any more
 }
 
 void WaitInOpenDialog(const UserWait& wait) {
@@ -208,7 +217,7 @@ void RunInBackground(const std::function<std::string()>& getText,
     const UserWait wait{.isOver = isOver, .getText = getText};
     if (!LetUserWait(wait)) {
         stop.request_stop();
-        WaitForStop(wait);
+        WaitForStop(isOver);
     }
     end.get();
 }

@@ -10,7 +10,7 @@ namespace platform {
 struct UserWait {
     std::function<bool()> isOver;         // asked every few milliseconds
     std::function<std::string()> getText; // what it is, and how far it has come
-    std::string button = "Cancel";        // gives it up
+    std::string button = "Cancel";        // gives it up; empty: that cannot be done
 };
 
 // Returns when the wait is over. Windows go on painting, but take no orders; a dialog tells what the user waits for as

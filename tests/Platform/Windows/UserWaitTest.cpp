@@ -99,17 +99,20 @@ TEST(UserWait, WhatTheUserIsToldAfterwardsBelongsToTheWindowThatHeWaitedFor) {
     EXPECT_EQ(GetWindowInUse(), &window);
 }
 
-TEST(UserWait, WindowsGoOnPaintingWhenWorkThatWasGivenUpCannotEndAtOnce) {
-    const AtDialog user([](QDialog& dialog) { dialog.reject(); });
-    std::atomic<bool> isPainted = false;
+TEST(UserWait, WindowsTellThatWorkWhichWasGivenUpCannotEndAtOnce) {
+    std::atomic<bool> isTold = false;
+    const AtDialog user([&](QDialog& dialog) {
+        if (dialog.findChild<QPushButton*>())
+            dialog.reject();
+        else
+            isTold = dialog.findChild<QLabel*>()->text() == "Stopping...";
+    });
     RunInBackground("Page 1 of 1", [&](const std::stop_token& stop) {
         WaitUntil([&] { return stop.stop_requested(); });
-        QMetaObject::invokeMethod(
-            qApp, [&] { isPainted = true; }, Qt::QueuedConnection);
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
-        WaitUntil([&] { return isPainted || std::chrono::steady_clock::now() > end; });
+        WaitUntil([&] { return isTold || std::chrono::steady_clock::now() > end; });
     });
-    EXPECT_TRUE(isPainted);
+    EXPECT_TRUE(isTold);
 }
 
 TEST(UserWait, ACommandWhoseKeyIsPressedMeanwhileFollowsOnceUnlessTheUserIsAskedOrGivesUp) {
