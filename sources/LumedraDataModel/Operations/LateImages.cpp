@@ -107,7 +107,7 @@ bool IsFormer(const DiskNote& study) {
 }
 
 // Empty when all is as it was.
-std::string DescribeNews(const ImageChanges& changes, const std::set<std::string>& known, const DiskNote& study) {
+std::string DescribeChanges(const ImageChanges& changes, const std::set<std::string>& known, const DiskNote& study) {
     const std::string since = IsFormer(study) ? "since you moved others to " + study.Get(field::newPlace) + ": "
                                               : "since you marked it as diagnosed: ";
     std::string news;
@@ -343,6 +343,25 @@ std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Question>& que
     return answers;
 }
 
+LateImages::News LateImages::Describe(const Study& study, const std::string& changes, const Answer& answer) {
+    const auto& newPlace = answer.newPlace;
+    const bool isAnyLeft = IsAnyLeft(study.listed, *answer.changes);
+    const bool isAnyNew = !FindUnknown(answer.changes->added, study.known).empty();
+    const auto othersThere = newPlace ? FindUnknown(newPlace->others, study.known).size() : 0;
+    News news{.text = study.note->Get(field::description) + "\n" + changes, .isInNewPlace = othersThere > 0};
+    if (newPlace)
+        news.text += DescribeNewPlace(*newPlace, othersThere);
+    else if (!isAnyLeft)
+        news.text += "\n\nThe archive has no others of this study.";
+    if (!news.isInNewPlace && isAnyNew && (newPlace || IsFormer(*study.note)))
+        news.text += adviceToMove;
+    if (news.isInNewPlace)
+        news.question = isAnyNew ? "Show that study now, and this one at your next step?" : "Show that study now?";
+    else if (isAnyLeft)
+        news.question = "Show this study now?";
+    return news;
+}
+
 void LateImages::Tell() {
     if (!IsReady(answers) || !document.GetQueries().IsIdle() || platform::IsAnyHandlerWaiting() ||
         QGuiApplication::mouseButtons() != Qt::NoButton)
@@ -352,43 +371,31 @@ void LateImages::Tell() {
         Look();
     if (IsOpened(extendedStudy)) // he reads that one first, and is asked about the others at his next step
         return;
-    for (const auto& [marked, age, changes, newPlace] : told) {
-        const auto found = std::ranges::find(studies, marked, &Study::marked);
+    for (const Answer& answer : told) {
+        const auto found = std::ranges::find(studies, answer.marked, &Study::marked);
         if (found == studies.end() || std::chrono::steady_clock::now() < found->askedAgain || IsOpened(found->uid))
             continue;
-        const std::string news = changes ? DescribeNews(*changes, found->known, *found->note) : "";
-        const bool isOver = age > (changes && news.empty() ? timeOfScanners : timeOfReaders);
-        if (found->note->IsDone() || (news.empty() && isOver)) {
+        const std::string changes = answer.changes ? DescribeChanges(*answer.changes, found->known, *found->note) : "";
+        const bool isOver = answer.age > (answer.changes && changes.empty() ? timeOfScanners : timeOfReaders);
+        if (found->note->IsDone() || (changes.empty() && isOver)) {
             Forget(found);
             continue;
         }
-        if (news.empty())
+        if (changes.empty())
             continue;
         found->askedAgain = std::chrono::steady_clock::now() + timeToDecide; // he has them still before him
         const Study study = *found;                                          // while the user is asked, others may come
-        const bool isAnyLeft = IsAnyLeft(study.listed, *changes);
-        const bool isAnyNew = !FindUnknown(changes->added, study.known).empty();
-        const auto othersThere = newPlace ? FindUnknown(newPlace->others, study.known).size() : 0;
-        std::string text = study.note->Get(field::description) + "\n" + news;
-        if (newPlace)
-            text += DescribeNewPlace(*newPlace, othersThere);
-        else if (!isAnyLeft)
-            text += "\n\nThe archive has no others of this study.";
-        const char* question = "Show this study now?";
-        if (othersThere > 0)
-            question = isAnyNew ? "Show that study now, and this one at your next step?" : "Show that study now?";
-        else if (isAnyNew && (newPlace || IsFormer(*study.note)))
-            text += adviceToMove;
-        if (!isAnyLeft && othersThere == 0) {
-            platform::ShowMessageBox(text);
-        } else if (WantsToSee(text, question)) {
-            if (othersThere == 0)
+        const News news = Describe(study, changes, answer);
+        if (news.question.empty()) {
+            platform::ShowMessageBox(news.text);
+        } else if (WantsToSee(news.text, news.question)) {
+            if (!news.isInNewPlace)
                 return Open(study.uid, study.archive); // once it is there, he has seen them
             if (const auto present = Find(study.uid, study.archive); present != studies.end() && present->note) {
-                AddKnown(*present, changes->removed);
+                AddKnown(*present, answer.changes->removed);
                 present->askedAgain = {};
             }
-            return Open(newPlace->study, study.archive);
+            return Open(answer.newPlace->study, study.archive);
         } else if (!isOver) {
             continue;
         }

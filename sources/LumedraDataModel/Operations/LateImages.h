@@ -69,6 +69,11 @@ private:
         std::optional<ImageChanges> changes;
         std::optional<NewPlace> newPlace; // of images that are gone
     };
+    struct News {
+        std::string text;
+        std::string question;      // empty when nothing is left to show
+        bool isInNewPlace = false; // what he has not seen
+    };
 
     using Studies = std::vector<Study>;
     Studies::iterator Find(const std::string& uid, const std::string& archive); // another one may have it, too
@@ -80,6 +85,7 @@ private:
     std::string GetArchiveName() const; // of the opened studies
     static std::vector<Answer> Ask(const std::vector<Question>& questions, const std::stop_token& stop);
     bool IsOpened(const std::string& studyUid) const;
+    static News Describe(const Study& study, const std::string& changes, const Answer& answer);
     void Tell();
     void Open(const std::string& study, const std::string& archive);
 
