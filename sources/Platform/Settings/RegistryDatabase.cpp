@@ -397,13 +397,15 @@ bool RegistryDatabase::SetAside(const SqliteError& error) {
     connection.reset();
     std::error_code failure;
     const auto kept = NameForDamaged(file);
-    const bool isDamaged = IsDamage(error) || euidaccess(file.c_str(), R_OK) != 0;
+    const bool isForbidden = euidaccess(file.c_str(), R_OK) != 0;
+    const bool isDamaged = IsDamage(error) || isForbidden;
     if (isDamaged) {
         std::filesystem::rename(JournalOf(file), JournalOf(kept), failure); // as a rule there is none
         std::filesystem::rename(file, kept, failure);
     }
     const bool isKept = isDamaged && !failure;
-    damage = "The settings in " + file.string() + " cannot be read: " + error.what() + ". " +
+    damage = "The settings in " + file.string() +
+             " cannot be read: " + (isForbidden ? "the file may belong to another user" : error.what()) + ". " +
              (isKept ? "The file is kept as " + kept + "." : "The file stays as it is, and no settings can be saved.");
     return isKept;
 }

@@ -364,7 +364,8 @@ TEST_F(RegistryStore, BeginsAnewWhenTheUserMayNotReadTheFile) {
     }
     const pid_t user = StartAsOrdinaryUser([&] {
         auto store = Open();
-        EXPECT_THAT(store.GetDamage(), testing::HasSubstr(".damaged-1"));
+        EXPECT_THAT(store.GetDamage(),
+                    testing::AllOf(testing::HasSubstr("another user"), testing::HasSubstr(".damaged-1")));
         SaveTree(store, "mine");
     });
     EXPECT_EQ(WaitFor(user), 0);
