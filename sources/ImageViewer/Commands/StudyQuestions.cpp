@@ -48,11 +48,18 @@ bool IsPaper(const DMDicomTreeElement& series) {
     return HasModality(series, {"OT", "DOC"});
 }
 
+std::array<const DMFrame*, 2> FindOutermostSlices(const DMDisplaySet& stack) {
+    const auto& frames = stack.GetFrameList(); // in the order in which they came
+    const DMVector3d normal = frames.GetFirstFrame()->GetSlice().normal;
+    const auto [lowest, highest] = std::ranges::minmax_element(
+        frames, {}, [&](const auto& frame) { return frame->GetSlice().position.value_or(DMVector3d()).Dot(normal); });
+    return {&**lowest, &**highest};
+}
+
 bool Reaches(const DMDisplaySet& stack, const DMVector3d& point) {
     constexpr double margin = 20; // so that single slices have a thickness, too
-    const auto& frames = stack.GetFrameList();
     std::vector<DMVector3d> corners;
-    for (const DMFrame* const end : {frames.GetFirstFrame(), frames.GetFrame(frames.GetFrameCount() - 1)})
+    for (const DMFrame* const end : FindOutermostSlices(stack))
         std::ranges::copy(DMScoutLineCalculator::FindCorners(end), std::back_inserter(corners));
     return std::ranges::all_of(std::array{&DMVector3d::x, &DMVector3d::y, &DMVector3d::z}, [&](auto axis) {
         const auto [lowest, highest] = std::ranges::minmax(corners | std::views::transform(axis));
@@ -65,8 +72,9 @@ bool ShowsSomethingElse(const DMDisplaySet& unseen, const DMDisplaySetManager::D
     const DMDicomTreeElement& series = *unseen.GetSeries();
     if (!IsMissed(series))
         return false;
-    const auto& frames = unseen.GetFrameList();
-    const DMVector3d middle = DMScoutLineCalculator::FindMiddle(*frames.GetFrame(frames.GetFrameCount() / 2));
+    const auto [lowest, highest] = FindOutermostSlices(unseen);
+    const DMVector3d middle =
+        (DMScoutLineCalculator::FindMiddle(*lowest) + DMScoutLineCalculator::FindMiddle(*highest)) * 0.5;
     return HasModality(series, {"XA"}) || std::ranges::none_of(seen, [&](const auto* displaySet) {
                const DMDicomTreeElement& other = *displaySet->GetSeries();
                return other.GetParent() == series.GetParent() && !IsAuxiliary(other) && Reaches(*displaySet, middle);
