@@ -354,14 +354,22 @@ void DMFrameViewBase::StepBySeries(int count) {
     ShowAtLinkedPlace(next);
 }
 
+std::optional<SeenPlace> DMFrameViewBase::GetSeenPlace() const {
+    const DMFrame* const frame = images.GetList().GetCurrentFrame();
+    return frame ? FindSeenPlace(*frame, placeFromSlice) : std::nullopt;
+}
+
 bool DMFrameViewBase::ShowAtLinkedPlace(DMDisplaySet* set) {
-    auto linked = FindLinkedNavigators(*this);
-    if (!linked.empty() && GetFrameList().GetCurrentFrame())
-        linked.insert(linked.begin(), this);
     std::vector<SeenPlace> places;
-    for (DMFrameViewBase* const view : linked)
-        if (const auto place = FindSeenPlace(*view->GetFrameList().GetCurrentFrame(), view->placeFromSlice))
+    for (const DMFrameViewBase* const view : FindLinkedNavigators(*this))
+        if (const auto place = view->GetSeenPlace())
             places.push_back(*place);
+    const auto inLeft = placesWhenLeft.FindPresent(places);
+    if (const auto own = GetSeenPlace(); own && !places.empty()) {
+        placesWhenLeft.Leave(*own, places);
+        places.insert(places.begin(), *own);
+    }
+    places.insert(places.end(), inLeft.begin(), inLeft.end());
     ShowDisplaySet(set);
     for (const SeenPlace& place : places) {
         const auto nearest = FindNearestSlice(place, GetFrameList());
@@ -707,6 +715,7 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
     case hint::LinkageSwitchedOn:
     case hint::LinkageSwitchedOff:
         placeFromSlice = {};
+        placesWhenLeft.Clear();
         return UpdateTexts();
     case hint::UndoneOrRedone:
         return ReapplyState();

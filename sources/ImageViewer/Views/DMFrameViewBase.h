@@ -4,6 +4,7 @@
 #include "ImageViewer/Views/DMPresentationStateManager.h"
 #include "ImageViewer/Views/FrameNavigator.h"
 #include "ImageViewer/Views/LinkedViews.h"
+#include "ImageViewer/Views/PlacesWhenLeft.h"
 #include "ImageViewer/Views/SeriesStatus.h"
 #include "ImageViewer/Views/SliceWay.h"
 #include "ImageViewer/Views/ViewportFrames.h"
@@ -148,6 +149,7 @@ private:
     void ShowFromBeginning(DMDisplaySet* set);
     // Where the patient was seen here or is seen in linked viewports. False when they do not tell.
     bool ShowAtLinkedPlace(DMDisplaySet* set);
+    std::optional<SeenPlace> GetSeenPlace() const;
     void ReleaseElements(const DMDicomTreeElement& ancestor);
 
     using Action = std::function<void(DMFrameViewBase&)>;
@@ -187,6 +189,7 @@ private:
     bool isActive = false;
     bool putsBreastsTogether = false;
     DMVector3d placeFromSlice; // see SliceWay
+    PlacesWhenLeft placesWhenLeft;
 
     ViewportFrames images;
     DMPresentationStateManager state;

@@ -217,6 +217,31 @@ TEST(SliceWayTest, AnotherSeriesOpensWhereLinkedViewportsAre) {
     view.OnCmdMsg(command::LinkViewports, 0, {});
 }
 
+// Whoever looks at the earlier localizer, or at a third examination, finds the earlier slices beside today's again.
+TEST(SliceWayTest, ASeriesThatWasLeftComesBackWhereLinkedViewportsAre) {
+    auto localizer = InSeries("1.2.0", MakeStack(1, Stack::InAnotherPlane));
+    ViewingStation station;
+    station.Show(Join(Join(CtSlices(20, 3, "20250311"), localizer), Join(CtSlices(10, 2), CtSlices(10, 1, "20220105"))),
+                 1, 2);
+    DMFrameView &view = station.GetView(0), &linked = station.GetView(1);
+    const auto* const earlier = linked.GetDisplaySet();
+    view.OnCmdMsg(command::LinkViewports, 0, {});
+    view.StepBy(4);
+    EXPECT_EQ(linked.GetFrameList().GetCurrentIndex(), 2);
+    int expected = 2;
+    for (const auto& [away, back, steps] : {std::tuple(command::PreviousSeries, command::NextSeries, 8),
+                                            {command::NextSeries, command::PreviousSeries, -6}}) {
+        linked.OnCmdMsg(away, 0, {});
+        EXPECT_NE(linked.GetDisplaySet(), earlier);
+        view.StepBy(steps);
+        linked.OnCmdMsg(back, 0, {});
+        EXPECT_EQ(linked.GetDisplaySet(), earlier);
+        expected += steps / 2;
+        EXPECT_EQ(linked.GetFrameList().GetCurrentIndex(), expected);
+    }
+    view.OnCmdMsg(command::LinkViewports, 0, {});
+}
+
 TEST(SliceWayTest, ATiltedSeriesOpensWhereLinkedViewportsAre) {
     auto tilted = InSeries("1.2.8", CtSlices(20));
     for (auto& make : tilted)
