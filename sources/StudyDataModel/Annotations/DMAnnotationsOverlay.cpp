@@ -3,6 +3,7 @@
 #include "LumedraInfrastructure/Values/Numbers.h"
 #include "StudyDataModel/Annotations/AnnotationsMerge.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
+#include "StudyDataModel/Annotations/DMUnsupportedAnnotation.h"
 #include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"
 
 #include <QUuid>
@@ -157,7 +158,8 @@ DMAnnotationsOverlay::News DMAnnotationsOverlay::FollowArchive(std::string_view 
         if (stored)
             NoteOtherChange(note->stored, *stored);
         news.isThere = true;
-        noticedAt = std::chrono::steady_clock::time_point::max();
+        if (!dynamic_cast<DMUnsupportedAnnotation*>(annotation.get())) // which nobody sees here
+            noticedAt = std::chrono::steady_clock::time_point::max();
         return true;
     });
     for (const auto& stored : present.annotations)

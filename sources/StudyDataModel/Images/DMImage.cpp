@@ -393,7 +393,9 @@ bool DMImage::ReadNewAnnotations() {
         return false;
 
     CalibrateMeasurements();
-    messages.insert(messages.end(), news.messages.begin(), news.messages.end());
+    for (const std::string& message : news.messages) // also about what has been there before
+        if (std::ranges::find(messages, message) == messages.end())
+            messages.push_back(message);
     if (news.hasProsthesis && !calibration.IsCalibrated())
         messages.push_back(platform::LoadString(text::TemplateNotCalibrated));
     else if (news.hasProsthesis && calibration.noLengthUnit)

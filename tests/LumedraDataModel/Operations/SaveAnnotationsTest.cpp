@@ -581,6 +581,14 @@ TEST_F(SaveAnnotationsTest, TheFirstLengthInAnImageIsSeenByItsOtherReaderBeforeH
     EXPECT_TRUE(second.MayPrint());
 }
 
+TEST_F(SaveAnnotationsTest, WhoLacksATemplateIsNotSentToLookAtIt) {
+    first.GetImage().GetAnnotationsOverlay(); // it is on the screen
+    for (const char* const place : {"100", "120"}) {
+        second.Overwrite("N\r\nY " + std::string(place) + " 200 0.000000 'X200,c,l,a,other' 0 0 0.000000 '' 0");
+        EXPECT_TRUE(first.MayPrint()) << place;
+    }
+}
+
 TEST_F(SaveAnnotationsTest, ALengthThatHasJustAppearedByItselfIsToldBeforeItsImageIsPrinted) {
     first.Measure();
     first.Save();

@@ -307,6 +307,7 @@ TEST(DMImage, TellsOnceWhyTemplatesCannotBeSeenOrTrusted) {
         {"", "0.3", shown, IsEmpty()},
         {"0.3", "", shown, ElementsAre(HasSubstr("too small"))},
         {"", "", missing, ElementsAre(HasSubstr("Template has not been installed."))},
+        {"", "", missing + missing.substr(1), ElementsAre(HasSubstr("Template has not been installed."))},
     };
     for (const auto& [spacing, calibration, records, messages] : cases) {
         DMImage image;
