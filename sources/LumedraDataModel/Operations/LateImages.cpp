@@ -35,6 +35,7 @@ constexpr const char* description = "Description";
 constexpr const char* marked = "Marked";
 constexpr const char* known = "Known";
 constexpr const char* newPlace = "New Place"; // of images that the user has moved; else he has marked the study
+constexpr const char* moved = "Moved";        // there, and may be sent again
 } // namespace field
 
 constexpr auto timeToDecide = 15min;
@@ -43,7 +44,8 @@ constexpr auto timeOfReaders = 24h * 30; // who may be away, or not want to see 
 
 constexpr const char* adviceToMove = "\n\nIf the new ones belong there, too, move them with Quality Control > Move > "
                                      "Study, or > Series if other images are to stay: set the level \"Study\", and "
-                                     "select the one that has the others.";
+                                     "select the one that has the others. If none has them any more, select the "
+                                     "patient.";
 
 std::string GetUid(const DMDicomTreeElement& study) { // also of an image's
     return study.GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or("");
@@ -61,14 +63,14 @@ std::set<std::string> GetImages(const DMDicomTreeElement& study) {
     return uids;
 }
 
-void AddImages(DiskNote::Fields& fields, const std::set<std::string>& known) {
-    for (const std::string& uid : known)
-        fields[field::known] += uid + '\\';
+void AddImages(DiskNote::Fields& fields, const char* name, const std::set<std::string>& images) {
+    for (const std::string& uid : images)
+        fields[name] += uid + '\\';
 }
 
-std::set<std::string> GetKnownImages(const DiskNote& note) {
-    const auto known = note.GetFields().find(field::known);
-    const auto uids = SplitString(known != note.GetFields().end() ? known->second : "", '\\');
+std::set<std::string> GetImages(const DiskNote& note, const char* name) {
+    const auto images = note.GetFields().find(name);
+    const auto uids = SplitString(images != note.GetFields().end() ? images->second : "", '\\');
     return {uids.begin(), uids.end()};
 }
 
@@ -108,11 +110,14 @@ bool IsFormer(const DiskNote& study) {
 
 // Empty when all is as it was.
 std::string DescribeChanges(const ImageChanges& changes, const std::set<std::string>& known, const DiskNote& study) {
-    const std::string since = IsFormer(study) ? "since you moved others to " + study.Get(field::newPlace) + ": "
+    const std::string since = IsFormer(study) ? "since you moved some to " + study.Get(field::newPlace) + ": "
                                               : "since you marked it as diagnosed: ";
     std::string news;
-    if (const auto count = FindUnknown(changes.added, known).size(); count > 0) {
-        news = "\nImages that have come " + since + std::to_string(count);
+    if (const auto come = FindUnknown(changes.added, known); !come.empty()) {
+        news = "\nImages that have come " + since + std::to_string(come.size());
+        if (const auto others = FindUnknown(come, GetImages(study, field::moved)).size(); others < come.size())
+            news +=
+                "\nImages among them that you had moved, and that are back: " + std::to_string(come.size() - others);
         for (const std::string& series : changes.extendedSeries)
             news += "\nSeries: " + series;
     }
@@ -173,7 +178,9 @@ void LateImages::Follow(const DMDicomTreeElement& study, const ImageChanges& kno
         return;
     auto images = known.added;
     images.insert(known.removed.begin(), known.removed.end());
-    Follow(study, NoteStudy(study, profile), images);
+    auto fields = NoteStudy(study, profile);
+    AddImages(fields, field::known, images);
+    Follow(study, std::move(fields));
 }
 
 void LateImages::FollowFormerStudy(const std::vector<DMDicomTreeElement*>& images, const std::string& newPlace,
@@ -185,18 +192,18 @@ void LateImages::FollowFormerStudy(const std::vector<DMDicomTreeElement*>& image
         return; // he has marked it, and is told of all that comes
     auto fields = NoteFormerStudy(images, *document.GetPACSProfileManager().GetSelectedProfile(), earlier);
     fields[field::newPlace] = newPlace;
-    std::set<std::string> moved;
+    auto moved = earlier ? GetImages(*earlier, field::moved) : std::set<std::string>();
     for (const auto* const image : images)
         moved.insert(GetImageUid(*image));
-    Follow(study, std::move(fields), moved);
+    AddImages(fields, field::moved, moved);
+    Follow(study, std::move(fields));
     if (isTold)
         studies.back().askedAgain = std::chrono::steady_clock::now() + timeToDecide;
 }
 
-void LateImages::Follow(const DMDicomTreeElement& study, DiskNote::Fields fields, const std::set<std::string>& known) {
+void LateImages::Follow(const DMDicomTreeElement& study, DiskNote::Fields fields) {
     fields[field::description] = DescribeStudy(study);
     fields[field::marked] = std::to_string(Clock::now().time_since_epoch().count());
-    AddImages(fields, known);
     FollowNoted(DiskNote(noteSubject, std::move(fields)),
                 *document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation());
 }
@@ -208,7 +215,7 @@ void LateImages::FollowNoted(DiskNote note, const DMArchiveLocation& archive) {
     studies.push_back({.uid = uid,
                        .archive = archive.GetName(),
                        .listed = ReadNotedImages(note),
-                       .known = GetKnownImages(note),
+                       .known = GetImages(note, field::known),
                        .marked = Clock::time_point(marked),
                        .note = std::move(note)});
 }
@@ -240,7 +247,7 @@ void LateImages::AddKnown(Study& study, const std::set<std::string>& images) {
     if (added.empty())
         return;
     auto fields = study.note->GetFields();
-    AddImages(fields, added);
+    AddImages(fields, field::known, added);
     std::exchange(study.note, DiskNote(noteSubject, std::move(fields)))->Done();
     study.known.insert(added.begin(), added.end());
 }
@@ -326,7 +333,7 @@ std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Question>& que
                 changes.removed.clear();
                 changes.removedDocuments.clear();
             }
-            const auto known = GetKnownImages(note);
+            const auto known = GetImages(note, field::known);
             if (const auto gone = FindUnknown(changes.removed, known); !gone.empty()) {
                 answer.newPlace = FindNewPlace(study, archive, gone, stop);
             } else if (!changes.removed.empty() && !FindUnknown(changes.added, known).empty()) {

@@ -79,7 +79,7 @@ private:
     Studies::iterator Find(const std::string& uid, const std::string& archive); // another one may have it, too
     Studies::iterator Find(const DMDicomTreeElement& study);
     void Forget(Studies::iterator study);
-    void Follow(const DMDicomTreeElement& study, DiskNote::Fields fields, const std::set<std::string>& known);
+    void Follow(const DMDicomTreeElement& study, DiskNote::Fields fields);
     void FollowNoted(DiskNote note, const DMArchiveLocation& archive);
     static void AddKnown(Study& study, const std::set<std::string>& images);
     std::string GetArchiveName() const; // of the opened studies

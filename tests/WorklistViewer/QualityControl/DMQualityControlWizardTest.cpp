@@ -547,8 +547,8 @@ TEST_F(DMQualityControlWizardTest, WhoMovesAStudyOrASeriesIsToldWhatItsScannerSe
         return reports.Texts().empty() ? "" : reports.Texts().front();
     };
     EXPECT_THAT(moveAndGoOnSending("C1", level::Study),
-                AllOf(HasSubstr("Latz, Lola (C1)"), HasSubstr("since you moved others to Latz, Lola (R1): 2\n")));
-    EXPECT_THAT(moveAndGoOnSending("C2", level::Series), HasSubstr("since you moved others to Latz, Lola (R1): 1\n"))
+                AllOf(HasSubstr("Latz, Lola (C1)"), HasSubstr("since you moved some to Latz, Lola (R1): 2\n")));
+    EXPECT_THAT(moveAndGoOnSending("C2", level::Series), HasSubstr("since you moved some to Latz, Lola (R1): 1\n"))
         << "other series may stay where they are";
 }
 
@@ -568,7 +568,47 @@ TEST_F(DMQualityControlWizardTest, WhoMovesOneSeriesAfterTheOtherIsToldWhatItsSc
     const ScriptedMessageBoxes reports{platform::IDNO};
     document.GetLateImages().Look();
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reports.Texts().empty(); }));
-    EXPECT_THAT(reports.Texts(), ElementsAre(HasSubstr("since you moved others to Latz, Lola (R1): 2\n")));
+    EXPECT_THAT(reports.Texts(), ElementsAre(HasSubstr("since you moved some to Latz, Lola (R1): 2\n")));
+}
+
+TEST_F(DMQualityControlWizardTest, WhoHasMovedAStudyIsToldEachTimeItsDeviceSendsItAgain) {
+    const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16});
+    Store(images);
+    for (const std::string newImage : {"1.2.1", "1.2.2"}) {
+        QueryWorkList();
+        DMQCActionMove move("", location, *GetImages("C1")[0], level::Study, false);
+        Run(move, {Click(platform::IDCANCEL), Enter(newPatientId, "R1", nextButton), Click(writeButton), WaitForEnd});
+        Store(images);
+        Store({images.back()}, {{tag::SOPInstanceUID, newImage}});
+        const ScriptedMessageBoxes reports{platform::IDNO};
+        document.GetLateImages().Look();
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reports.Texts().empty(); }));
+        EXPECT_THAT(reports.Texts(), ElementsAre(AllOf(HasSubstr("since you moved some to Latz, Lola (R1): 3\n"),
+                                                       HasSubstr("that you had moved, and that are back: 2\n"))));
+    }
+}
+
+TEST_F(DMQualityControlWizardTest, WhoMovesImagesBackHimselfIsToldOnlyOfOthers) {
+    const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16});
+    const auto moveStudy = [&](const std::string& patientId, std::vector<Step> steps) {
+        QueryWorkList();
+        DMQCActionMove move("", location, *GetImages(patientId)[0], level::Study, false);
+        steps.insert(steps.end(), {Click(writeButton), WaitForEnd});
+        Run(move, std::move(steps));
+    };
+    Store({images.front()});
+    moveStudy("C1", {Click(platform::IDCANCEL), Enter(newPatientId, "R1", nextButton)});
+    Store({images.back()});
+    const auto findFormerStudy = [](Dialog& dialog) {
+        Click(studyToFind)(dialog);
+        Find("C1")(dialog);
+    };
+    moveStudy("R1", {findFormerStudy, Click(nextButton)});
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::NumberOfStudyRelatedInstances}), Contains("C1 2"));
+    const ScriptedMessageBoxes reports{platform::IDNO};
+    document.GetLateImages().Look();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reports.Texts().empty(); }));
+    EXPECT_THAT(reports.Texts(), ElementsAre(HasSubstr("since you moved some to Latz, Lola (R1): 1\n")));
 }
 
 TEST_F(DMQualityControlWizardTest, NothingIsWrittenWhenAnotherWorkstationHasMadeItSomebodyElses) {
