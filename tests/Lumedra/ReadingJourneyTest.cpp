@@ -868,11 +868,12 @@ TEST_F(ReadingJourney, AStudyIsMarkedAndTheNextPatientOpenedInOneGoAlsoWithASlow
         GetWindow(0).activateWindow();
         ASSERT_TRUE(QTest::qWaitForWindowActive(&GetWindow(0)));
 
-        archive.Order("fault find delay 1500 times 1");
+        archive.Order("fault find delay 1500"); // the program may ask by itself, too
         QTimer user;
         QObject::connect(&user, &QTimer::timeout, [&] {
             if (auto* const wait = QApplication::activeModalWidget()) {
                 user.stop();
+                archive.Order("clear");
                 QTest::keyClick(wait, Qt::Key_Return, Qt::ControlModifier);
             }
         });
