@@ -188,9 +188,9 @@ void LateImages::FollowFormerStudy(const std::vector<DMDicomTreeElement*>& image
     const DMDicomTreeElement& study = *images.front()->GetAncestor(level::Study);
     const auto known = Find(study);
     const auto earlier = known != studies.end() ? known->note : std::nullopt;
-    if (earlier && !IsFormer(*earlier))
-        return; // he has marked it, and is told of all that comes
     auto fields = NoteFormerStudy(images, *document.GetPACSProfileManager().GetSelectedProfile(), earlier);
+    if (earlier && !IsFormer(*earlier) && StaysAny(fields))
+        return; // he has marked it, and is told of all that comes
     fields[field::newPlace] = newPlace;
     auto moved = earlier ? GetImages(*earlier, field::moved) : std::set<std::string>();
     for (const auto* const image : images)

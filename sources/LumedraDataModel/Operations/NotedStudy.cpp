@@ -17,6 +17,8 @@ constexpr const char* wanted = "Wanted ";
 constexpr const char* series = "Series ";
 } // namespace field
 
+const std::string wantedSeries = field::wanted + XmlTagName(tag::SeriesInstanceUID);
+
 constexpr std::uint32_t studyTags[] = {tag::PatientID, tag::PatientName, tag::StudyInstanceUID};
 
 std::string GetValue(const DMDicomTreeElement& element, std::uint32_t tag, Relatives relatives = Relatives::None) {
@@ -76,7 +78,6 @@ DiskNote::Fields NoteStudy(const DMDicomTreeElement& study, const DMPACSProfile&
 
 DiskNote::Fields NoteFormerStudy(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile,
                                  const std::optional<DiskNote>& earlier) {
-    const std::string wantedSeries = field::wanted + XmlTagName(tag::SeriesInstanceUID);
     std::map<std::string, std::set<std::string>> leaving; // by their series
     if (earlier)
         ForEachField(*earlier, wantedSeries, [&](const auto&, const auto& uids) {
@@ -101,6 +102,10 @@ DiskNote::Fields NoteFormerStudy(const std::vector<DMDicomTreeElement*>& images,
         for (auto& wanted = fields[wantedSeries]; const auto& series : leaving)
             wanted += (wanted.empty() ? "" : "\\") + series.first;
     return fields;
+}
+
+bool StaysAny(const DiskNote::Fields& formerStudy) {
+    return formerStudy.contains(wantedSeries);
 }
 
 std::set<std::string> ReadNotedImages(const DiskNote& note) {

@@ -574,12 +574,14 @@ TEST_F(DMQualityControlWizardTest, WhoMovesOneSeriesAfterTheOtherIsToldWhatItsSc
 TEST_F(DMQualityControlWizardTest, WhoHasMovedAStudyIsToldEachTimeItsDeviceSendsItAgain) {
     const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16});
     Store(images);
-    for (const std::string newImage : {"1.2.1", "1.2.2"}) {
+    for (const bool isDiagnosed : {false, true}) {
         QueryWorkList();
+        if (isDiagnosed)
+            document.GetLateImages().Follow(*GetImages("C1")[0]->GetAncestor(level::Study));
         DMQCActionMove move("", location, *GetImages("C1")[0], level::Study, false);
         Run(move, {Click(platform::IDCANCEL), Enter(newPatientId, "R1", nextButton), Click(writeButton), WaitForEnd});
         Store(images);
-        Store({images.back()}, {{tag::SOPInstanceUID, newImage}});
+        Store({images.back()}, {{tag::SOPInstanceUID, isDiagnosed ? "1.2.2" : "1.2.1"}});
         const ScriptedMessageBoxes reports{platform::IDNO};
         document.GetLateImages().Look();
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reports.Texts().empty(); }));
