@@ -20,6 +20,11 @@ std::string Describe(const DMPrinterConfiguration& printer) {
     return text;
 }
 
+void MakeDefault(const std::string& name, const DMVectorManager<DMPrinterConfiguration>& printers) {
+    for (const auto& printer : printers)
+        printer->isDefault = printer->HasName(name);
+}
+
 DMPrinterConfiguration MakeDefaultPrinter(const std::string& type) {
     DMPrinterConfiguration printer(type);
     printer.type = type;
@@ -65,16 +70,28 @@ void DMPrinterList::TakeOthersChanges() {
         if (const auto* const printer = FindPrinter(name); printer && printer->IsReadOnly())
             ReplacePrinter(*printer, stored);
     }
+    FollowDefault(stored);
+}
+
+// Whoever has chosen another one keeps it.
+void DMPrinterList::FollowDefault(const std::vector<DMPrinterConfiguration>& others) {
+    const auto chosen = std::ranges::find(others, true, &DMPrinterConfiguration::isDefault);
+    const auto isDefault = [](const auto& printer) { return printer->isDefault; };
+    const auto known = std::ranges::find_if(memory.machine, isDefault);
+    if (chosen == others.end() || known == memory.machine.end() || (*known)->HasName(chosen->GetName()))
+        return;
+    const auto* const own = FindPrinter((*known)->GetName());
+    if (own && own->isDefault)
+        MakeDefault(chosen->GetName(), *this);
+    MakeDefault(chosen->GetName(), memory.machine);
 }
 
 // Whoever has printed on it by default goes on with the default of the others.
 void DMPrinterList::ReplacePrinter(const DMPrinterConfiguration& gone,
                                    const std::vector<DMPrinterConfiguration>& others) {
     const auto chosen = std::ranges::find(others, true, &DMPrinterConfiguration::isDefault);
-    if (auto* const next = chosen == others.end() ? nullptr : FindPrinter(chosen->GetName()); next && gone.isDefault) {
-        for (const auto& printer : *this)
-            printer->isDefault = printer.get() == next;
-    }
+    if (chosen != others.end() && FindPrinter(chosen->GetName()) && gone.isDefault)
+        MakeDefault(chosen->GetName(), *this);
     RemovePrinter(&gone);
 }
 

@@ -33,6 +33,7 @@ public:
 private:
     void ShowHidden();
     void ReplacePrinter(const DMPrinterConfiguration& gone, const std::vector<DMPrinterConfiguration>& others);
+    void FollowDefault(const std::vector<DMPrinterConfiguration>& others);
 
     ListMemory<DMPrinterConfiguration> memory;
     SharedLists stored{{{.list = DMPrinterConfiguration::GetRegistryKey(),

@@ -257,6 +257,31 @@ TEST_F(DMPrintersSettingTest, WhoIsReadingFollowsAnExchangeOfThePrinter) {
     EXPECT_EQ(reader.GetCount(), 3) << "settings that were lost";
 }
 
+TEST_F(DMPrintersSettingTest, WhoIsReadingFollowsTheDefaultUnlessHeHasChosenAnother) {
+    Add("Paper", "Windows", true).isDefault = true;
+    Add("Film", "DICOM", true);
+    Save();
+    DMPrinterList reader;
+    const auto isFilmDefault = [&](bool isDefaultOfAll) {
+        DestroyPermission();
+        printers[0]->isDefault = !isDefaultOfAll;
+        printers[1]->isDefault = isDefaultOfAll;
+        Save();
+        const test::OrdinaryUser user;
+        DestroyPermission();
+        if (reader.GetCount() == 0)
+            reader.LoadPrinters();
+        reader.TakeOthersChanges();
+        EXPECT_NE(reader.FindPrinter("Paper")->isDefault, reader.FindPrinter("Film")->isDefault);
+        return reader.FindPrinter("Film")->isDefault;
+    };
+    EXPECT_FALSE(isFilmDefault(false));
+    EXPECT_TRUE(isFilmDefault(true));
+    reader.FindPrinter("Paper")->isDefault = true;
+    reader.FindPrinter("Film")->isDefault = false;
+    EXPECT_FALSE(isFilmDefault(true));
+}
+
 TEST_F(DMPrintersSettingTest, TheUsersOwnDefaultOutlivesTheProgram) {
     Add("Shared", "Windows", true).isDefault = true;
     Add("Mine", "DICOM", false).isDefault = true;
