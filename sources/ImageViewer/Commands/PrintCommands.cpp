@@ -141,8 +141,7 @@ void PrintCommands::OnPrint(unsigned id) {
     else
         controller.AddCurrentFrame();
     const auto images = controller.GetImages();
-    if (!BelongToTheirPatients({images.begin(), images.end()},
-                               *document.GetPACSProfileManager().GetSelectedProfile()) ||
+    if (!AreAsInArchive({images.begin(), images.end()}, *document.GetPACSProfileManager().GetSelectedProfile()) ||
         !HaveLatestMeasurements(images, document, "Nothing was printed or exported."))
         return;
     if (paper)

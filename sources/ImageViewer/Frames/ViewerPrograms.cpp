@@ -102,7 +102,7 @@ std::vector<DMImage*> ViewerPrograms::ChooseImages() const {
 }
 
 bool ViewerPrograms::MayHandOver(const std::vector<const DMDicomTreeElement*>& elements) const {
-    return BelongToTheirPatients(elements, *frame.GetLumedraDocument().GetPACSProfileManager().GetSelectedProfile());
+    return AreAsInArchive(elements, *frame.GetLumedraDocument().GetPACSProfileManager().GetSelectedProfile());
 }
 
 void ViewerPrograms::StartSelected3DViewer() {

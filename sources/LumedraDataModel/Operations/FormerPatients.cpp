@@ -41,6 +41,21 @@ std::string Describe(const ImageChanges& changes, const DMDicomTreeElement& stud
     return gone == 0 ? "" : "\n" + DescribeStudy(study) + ": images that are gone: " + std::to_string(gone);
 }
 
+std::string DescribeCorrections(const ImageChanges& changes, const DMDicomTreeElement& study) {
+    std::string text;
+    for (const std::string& correction : changes.corrections)
+        text += "\n" + DescribeStudy(study) + ": " + correction;
+    return text;
+}
+
+bool AreNoneMoved(const std::optional<OutdatedStudies>& found) {
+    if (found && !found->moved.empty())
+        platform::ShowMessageBox("These images belong to another patient by now, or are gone from their study. Refresh "
+                                 "the work list, and open them again.\n" +
+                                 found->moved);
+    return found && found->moved.empty();
+}
+
 } // namespace
 
 std::string DescribeNewPatient(const PatientChange& change) {
@@ -88,30 +103,41 @@ std::vector<const DMDicomTreeElement*> GetOpenImages(DMDicomTreeElement& study) 
     return images;
 }
 
-std::optional<std::string> DescribeFormerPatients(const std::vector<const DMDicomTreeElement*>& elements,
-                                                  const DMPACSProfile& profile) {
+std::optional<OutdatedStudies> FindOutdatedStudies(const std::vector<const DMDicomTreeElement*>& elements,
+                                                   const DMPACSProfile& profile) {
     std::map<const DMDicomTreeElement*, Uids> studies;
     for (const DMDicomTreeElement* const element : elements) {
         const bool isStudy = element->GetLevel() == level::Study;
         AddImages(*element, studies[isStudy ? element : element->GetAncestor(level::Study)]);
     }
-    std::string changes;
+    OutdatedStudies found;
     try {
-        for (const auto& [study, uids] : studies)
-            changes += Describe(DMLumedraWorkflow::FindImageChanges(*study, profile, 5s), *study, uids);
+        for (const auto& [study, uids] : studies) {
+            const ImageChanges changes = DMLumedraWorkflow::FindImageChanges(*study, profile, 5s);
+            found.moved += Describe(changes, *study, uids);
+            found.corrected += DescribeCorrections(changes, *study);
+        }
     } catch (const DMException& exception) { // images that are open can be used without their archive
         LogException(LogLevel::Warn, exception);
         if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
             return std::nullopt;
     }
-    return changes;
+    return found;
 }
 
 bool BelongToTheirPatients(const std::vector<const DMDicomTreeElement*>& elements, const DMPACSProfile& profile) {
-    const auto changes = DescribeFormerPatients(elements, profile);
-    if (changes && !changes->empty())
-        platform::ShowMessageBox("These images belong to another patient by now, or are gone from their study. Refresh "
-                                 "the work list, and open them again.\n" +
-                                 *changes);
-    return changes && changes->empty();
+    return AreNoneMoved(FindOutdatedStudies(elements, profile));
+}
+
+bool AreAsInArchive(const std::vector<const DMDicomTreeElement*>& images, const DMPACSProfile& profile) {
+    const auto found = FindOutdatedStudies(images, profile);
+    return AreNoneMoved(found) &&
+           (found->corrected.empty() ||
+            platform::ShowMessageBox({.text = "Corrected in the archive since you opened these images:\n" +
+                                              found->corrected +
+                                              "\n\nRefresh the work list and open them again to have them so. Go on "
+                                              "with the images as they were?",
+                                      .buttons = platform::MessageBoxButtons::YesNo,
+                                      .icon = platform::MessageBoxIcon::Question,
+                                      .defaultIsNo = true}) == platform::IDYES);
 }

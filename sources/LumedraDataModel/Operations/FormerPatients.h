@@ -25,11 +25,17 @@ bool ConfirmsStudiesBeside(const DMDicomTreeElement& study, const ImageChanges& 
 // Without reports and the like, which others may replace.
 std::vector<const DMDicomTreeElement*> GetOpenImages(DMDicomTreeElement& study);
 
-// For images, reports and whole studies that the archive has under another patient by now, or not in their study any
-// more: a line for each study, which is asked about once. None when the user does not wait for the answer.
-std::optional<std::string> DescribeFormerPatients(const std::vector<const DMDicomTreeElement*>& elements,
-                                                  const DMPACSProfile& profile);
+// What is known here and has changed in the archive: a line for each study, which is asked about once.
+struct OutdatedStudies {
+    std::string moved; // under another patient by now, or with images that are not in their study any more
+    std::string corrected;
+};
+// Of images, reports and whole studies. None when the user does not wait for the answer.
+std::optional<OutdatedStudies> FindOutdatedStudies(const std::vector<const DMDicomTreeElement*>& elements,
+                                                   const DMPACSProfile& profile);
 
-// For what is to leave this workstation with its patient's name on it. False when there are such, which the user is
-// told, and when he does not wait for the answer.
+// For what is to leave this workstation with its patient's name on it. False when some are not his any more, which the
+// user is told, and when he does not wait for the answer.
 bool BelongToTheirPatients(const std::vector<const DMDicomTreeElement*>& elements, const DMPACSProfile& profile);
+// For images: he is also asked about those whose side, for example, was corrected.
+bool AreAsInArchive(const std::vector<const DMDicomTreeElement*>& images, const DMPACSProfile& profile);

@@ -114,7 +114,7 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
     Studies studies;
     for (const DMDicomTreeElement* const image : elements)
         studies[GetUids(*image)] = DescribeStudy(*image, document.GetDisplaySets());
-    if (!BelongToTheirPatients({elements.begin(), elements.end()}, profile) || !IsQualitySufficient(elements, profile))
+    if (!AreAsInArchive({elements.begin(), elements.end()}, profile) || !IsQualitySufficient(elements, profile))
         return;
     const auto getImages = [&] {
         DMLumedraWorkflow::Elements images;
@@ -156,7 +156,8 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
          !WantsNoLaterImages(wholeStudies, "If not, it waits: copy the study to the CD again to add them.")))
         return;
     if (answer == platform::IDNO)
-        if (const auto content = ReadContent(*disc); content && WantsMixedPatients(*content))
+        if (const auto content = ReadContent(*disc);
+            content && WantsMixedPatients(*content) && IsUpToDate(*content, profile))
             BurnDisc(*disc, content->Describe());
     disc.reset();
 }
@@ -198,13 +199,13 @@ DMPACSProfile DMCDBurnObject::FindSource(const DiscContent& content, const DMDic
 bool DMCDBurnObject::IsUpToDate(const DiscContent& content, const DMPACSProfile& profile) const {
     std::string changes;
     for (const DMDicomTreeElement* const study : content.GetWorkList().GetStudies()) {
-        const auto found = DescribeFormerPatients({study}, FindSource(content, *study, profile));
+        const auto found = FindOutdatedStudies({study}, FindSource(content, *study, profile));
         if (!found)
             return false;
-        changes += *found;
+        changes += found->moved + found->corrected;
     }
-    return changes.empty() || Ask("In the archive these images of the CD belong to another patient, or are not in "
-                                  "their study:\n" +
+    return changes.empty() || Ask("In the archive these images of the CD belong to another patient, are not in their "
+                                  "study, or have been corrected:\n" +
                                       changes + "\n\nGo on with this CD all the same?",
                                   true);
 }

@@ -167,6 +167,53 @@ TEST_F(DMCDBurnObjectTest, OpenImagesAreNotGivenToAFormerPatient) {
     EXPECT_THAT(Copy({GetImages("A1").front()}, {IDNO, IDCANCEL}), ElementsAre(viewer, more)) << "the localizer";
 }
 
+TEST_F(DMCDBurnObjectTest, NoDiscIsWrittenForAFormerPatientWhoseImagesAreMovedBeforeTheLastAnswer) {
+    class WhileAsked : public test::ScriptedMessageBoxes {
+    public:
+        WhileAsked(std::initializer_list<int> answers, std::function<void()> move)
+            : ScriptedMessageBoxes(answers), move(std::move(move)) {}
+        int Show(const platform::MessageBoxRequest& request) override {
+            if (request.text == more)
+                move();
+            return ScriptedMessageBoxes::Show(request);
+        }
+
+    private:
+        std::function<void()> move;
+    };
+    const auto images = GetImages("B1");
+    const WhileAsked boxes({IDNO, IDNO, IDNO}, [&] {
+        DMQCActionEditExpert correction("Edit", location, *images.front(), level::Patient);
+        correction.SetModifiedAttributes(Edit(correction, {{tag::PatientID, "C1"}, {tag::PatientName, "Kim^Minji"}}));
+        ASSERT_EQ(CarryOut(correction), 0);
+    });
+    burner->CopyToCD(
+        {images.begin(), images.end()},
+        DMPACSProfile("", &location, nullptr, nullptr, DMSelectionFilter(SelectionType::Element), false, true, false));
+    EXPECT_THAT(boxes.Texts(), ElementsAre(viewer, more, HasSubstr("now Kim, Minji (C1)")));
+    EXPECT_FALSE(fs::exists(disc));
+}
+
+TEST_F(DMCDBurnObjectTest, OpenImagesGoOnADiscAsTheyHaveBeenCorrectedMeanwhile) {
+    EXPECT_THAT(Copy("B1", {IDNO, IDCANCEL}), ElementsAre(viewer, more));
+    DiscSession(DiscSession::FindAll().at(0)).Remove();
+    Store(samples::CrThorax(
+              {.patient = {.id = "B1", .name = "Berg^Bo", .birthDate = "19710402", .sex = "M"}, .matrix = 16}),
+          {{tag::PatientOrientation, "R\\F"}});
+    EXPECT_THAT(Copy("B1", {IDNO}), ElementsAre(HasSubstr(", now R\\F")));
+    QueryWorkList();
+    EXPECT_THAT(Copy("B1", {IDNO, IDNO, IDOK}), ElementsAre(viewer, more, written));
+    EXPECT_THAT(Read(), ElementsAre(Pair("B1", 2)));
+    for (const auto& file : fs::recursive_directory_iterator(test::SandboxFolder() / "read" / "DICOM"))
+        if (file.is_regular_file()) {
+            DcmFileFormat image;
+            OFString orientation;
+            EXPECT_TRUE(image.loadFile(file.path().c_str()).good());
+            image.getDataset()->findAndGetOFStringArray(DCM_PatientOrientation, orientation);
+            EXPECT_EQ(orientation, "R\\F");
+        }
+}
+
 // As after a move that was passed on to an archive which keeps the former study, too.
 TEST_F(DMCDBurnObjectTest, AnImageThatTheArchiveHasForTwoPatientsGoesOnTheDiscForEachOfThem) {
     const auto folder = test::SandboxFolder() / "twice";
