@@ -116,7 +116,9 @@ void ImageCommands::FollowArchive() {
     if (!document.GetQueries().IsSelectionKnown())
         return;
     sinceOpened.start();
-    presentStudies = FollowOtherReaders(document, [this] { ShowNewImages(); });
+    isHangingOutdated = false;
+    presentStudies = FollowOtherReaders(
+        document, [this] { ShowNewImages(); }, [this] { isHangingOutdated = true; });
 }
 
 // What has come since the studies were listed. Images that the user has begun to read stay as they are, if he likes.
@@ -134,6 +136,8 @@ void ImageCommands::ShowNewImages() {
         if (!isWanted())
             return;
     }
+    if (std::exchange(isHangingOutdated, false))
+        ViewSelectedImages();
     if (!presentStudies->HasNewImages()) // which looks at every image
         return;
     const std::size_t count = presentStudies->CountNewImages();

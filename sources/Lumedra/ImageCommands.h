@@ -68,6 +68,7 @@ private:
     DMViewerManager& viewerManager;
     QTimer userIsBusy;                              // with a dialog, while images wait for a place
     std::unique_ptr<PresentStudies> presentStudies; // those that are shown, as their archive has them
+    bool isHangingOutdated = false;                 // as sides have been corrected
     QElapsedTimer sinceOpened;
     QTimer newImagesWait; // until the user has finished a dialog, or what he does with the mouse
 };

@@ -317,6 +317,46 @@ TEST_F(ReadingJourney, ImagesAndReportsThatComeLaterAreShownBeforeTheStudyIsDiag
     });
 }
 
+TEST_F(ReadingJourney, MammogramsWhoseSidesWereCorrectedHangInTheirNewPlaces) {
+    const auto mammograms = samples::Mammography({.patient = anna, .matrix = 64});
+    samples::Images corrected;
+    for (const auto& make : mammograms)
+        corrected.push_back([make] {
+            auto image = make();
+            OFString side;
+            image->findAndGetOFString(DCM_ImageLaterality, side);
+            image->putAndInsertString(DCM_ImageLaterality, side == "R" ? "L" : "R");
+            return image;
+        });
+    const test::PracticeArchive archive(
+        {.objects = {samples::Save({mammograms, samples::CrThorax({.patient = bo, .matrix = 64})},
+                                   test::SandboxFolder() / "breasts")}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "2 X 2");
+        WaitForImages();
+        const auto getShown = [&] {
+            std::vector<const DMImage*> shown;
+            for (DMFrameView* const view : GetWindow(0).findChildren<DMFrameView*>())
+                shown.push_back(view->GetCurrentImage());
+            return shown;
+        };
+        const auto former = getShown();
+        Send({corrected}, archive);
+        const test::ScriptedMessageBoxes reader{platform::IDOK};
+        Execute(command::ViewImages);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reader.Texts().empty(); }));
+        EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("L, now R")));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return getShown() != former; }));
+        EXPECT_THAT(getShown(), ElementsAre(former[1], former[0], former[3], former[2]));
+        EXPECT_EQ(former[1]->GetDataset()->FindValue(tag::ImageLaterality), "R") << "also on a disc";
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, SidesThatAreCorrectedMeanwhileAreShownBeforeTheStudyIsDiagnosed) {
     const auto thorax = samples::CrThorax({.patient = anna, .matrix = 64});
     const auto makeCorrected = [&](const char* orientation) -> samples::Images {

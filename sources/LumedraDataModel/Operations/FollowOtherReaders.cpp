@@ -1,5 +1,6 @@
 #include "LumedraDataModel/Operations/FollowOtherReaders.h"
 
+#include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
@@ -37,7 +38,8 @@ StoredValues GetValues(const DMDicomTreeElement& element) {
 // What the archive answers about the selected studies. What the user has changed since it was asked stays.
 class Answers {
 public:
-    explicit Answers(DMLumedraDoc& document) : document(document) {
+    Answers(DMLumedraDoc& document, std::function<void()> onHangingOutdated)
+        : document(document), onHangingOutdated(std::move(onHangingOutdated)) {
         const DMWorkList& workList = document.GetWorkList();
         for (const auto* const study : workList.GetSelectedStudies())
             known[study] = {GetValues(*study)};
@@ -91,16 +93,28 @@ private:
             ShowStudies();
     }
 
-    static std::set<std::string> TakeCorrections(DMDicomTreeElement& element, const DMDicomTreeElement& present) {
+    std::set<std::string> TakeCorrections(DMDicomTreeElement& element, const DMDicomTreeElement& present) const {
         std::set<std::string> corrections;
         for (const auto& [tag, value] : GetCorrectableValues(element)) {
             const auto* const attribute = present.FindAttribute(tag);
             if (auto correction = DescribeCorrection(tag, value, attribute ? attribute->GetValue() : "")) {
-                element.SetAttributeValue(tag, attribute->GetValue());
+                Correct(element, *attribute);
                 corrections.insert(std::move(*correction));
             }
         }
+        if (!corrections.empty() && element.GetLevel() == level::Image && onHangingOutdated)
+            onHangingOutdated();
         return corrections;
+    }
+
+    // Also in the images that are there: they may go on a disc.
+    static void Correct(DMDicomTreeElement& element, const DMDicomAttribute& present) {
+        element.SetAttribute(present);
+        auto images = element.GetDescendants(level::Image);
+        images.push_back(&element);
+        for (auto* const each : images)
+            if (const auto* const image = dynamic_cast<const DMImage*>(each); image && image->IsLoaded())
+                image->GetDataset()->SetValue(present.GetTag(), present.GetValue());
     }
 
     void ShowCorrections(DMDicomTreeElement& study, const std::set<std::string>& corrections) const {
@@ -145,14 +159,19 @@ private:
     }
 
     DMLumedraDoc& document;
+    const std::function<void()> onHangingOutdated;
     std::map<const DMDicomTreeElement*, Known> known;
     const Clock::time_point begin = Clock::now();
 };
 
 } // namespace
 
-std::unique_ptr<PresentStudies> FollowOtherReaders(DMLumedraDoc& document, std::function<void()> onEnd) {
+std::unique_ptr<PresentStudies> FollowOtherReaders(DMLumedraDoc& document, std::function<void()> onEnd,
+                                                   std::function<void()> onHangingOutdated) {
     return std::make_unique<PresentStudies>(
-        document, [answers = Answers(document)](auto& listed, auto& present) { answers.Take(listed, present); },
+        document,
+        [answers = Answers(document, std::move(onHangingOutdated))](auto& listed, auto& present) {
+            answers.Take(listed, present);
+        },
         std::move(onEnd));
 }
