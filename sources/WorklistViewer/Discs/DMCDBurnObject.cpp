@@ -11,6 +11,7 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
+#include "LumedraInfrastructure/Values/Numbers.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 #include "StudyDataModel/Images/DMImage.h"
@@ -90,6 +91,21 @@ bool BurnDisc(const DiscSession& disc, const std::string& description) {
     else
         ShowFailure();
     return isBurned;
+}
+
+// So that neighbouring slices are on one disc when a study needs several.
+void SortByNumbers(std::vector<DMImage*>& images) {
+    std::map<const DMDicomTreeElement*, std::size_t> studies; // in their order
+    for (const auto* const image : images)
+        studies.try_emplace(image->GetAncestor(level::Study), studies.size());
+    const auto getNumber = [](const DMDicomTreeElement& element, std::uint32_t tag) {
+        return LeadingInteger(element.GetAttributeValue(tag).value_or(""));
+    };
+    std::ranges::stable_sort(images, {}, [&](const DMImage* image) {
+        const DMDicomTreeElement& series = *image->GetParent();
+        return std::tuple(studies.at(series.GetParent()), getNumber(series, tag::SeriesNumber),
+                          series.GetAttributeValue(tag::SeriesInstanceUID), getNumber(*image, tag::InstanceNumber));
+    });
 }
 
 // Scanners may have sent more while the disc was filled, or waited. False when it is not to be written without them.
@@ -248,7 +264,9 @@ bool DMCDBurnObject::Fill(const std::vector<DMDicomTreeElement*>& elements, cons
     fullQuality.SetArchiveLocation(&location);
     DiscFiller::Images images; // which a query that is still under way may replace
     Uids unavailable;
-    for (DMImage* const image : DMLumedraWorkflow(observer).LoadImagesAndWait(elements, fullQuality)) {
+    auto loaded = DMLumedraWorkflow(observer).LoadImagesAndWait(elements, fullQuality);
+    SortByNumbers(loaded);
+    for (DMImage* const image : loaded) {
         images.emplace_back(GetUids(*image), image);
         if (!image->GetDataset())
             unavailable.insert(GetUids(*image));

@@ -55,10 +55,13 @@ protected:
     }
     std::vector<std::string> Copy(const Images& images, std::initializer_list<int> answers) {
         const test::ScriptedMessageBoxes boxes(answers);
+        Copy(images);
+        return boxes.Texts();
+    }
+    void Copy(const Images& images) {
         const DMPACSProfile profile("", &location, nullptr, nullptr, DMSelectionFilter(SelectionType::Element), false,
                                     true, false);
         burner->CopyToCD({images.begin(), images.end()}, profile);
-        return boxes.Texts();
     }
 
     // Of Anna Hansen
@@ -71,12 +74,14 @@ protected:
             {.patient = {.id = "A1", .name = "Hansen^Anna", .birthDate = "19600315"}, .matrix = 16, .images = 5}));
     }
 
-    // The disc that waits has room for one more image, but not for two.
-    static void FillAlmost(const DiscSession& session) {
-        const auto room = fs::file_size(session.GetDicomFiles().back()) * 5 / 4;
+    static void LeaveRoom(const DiscSession& session, std::uintmax_t room) {
         const fs::path large = session.GetFolder() / "LARGE";
         std::ofstream(large).close();
         fs::resize_file(large, DiscSession::capacity - session.GetSize() - room);
+    }
+    // The disc that waits has room for one more image, but not for two.
+    static void FillAlmost(const DiscSession& session) {
+        LeaveRoom(session, fs::file_size(session.GetDicomFiles().back()) * 5 / 4);
     }
 
     std::map<std::string, int> Read() const { return ReadDisc(disc, test::SandboxFolder() / "read"); }
@@ -85,6 +90,22 @@ protected:
     const fs::path disc = test::SandboxFolder() / "disc.iso";
     DMLumedraDoc document;
     std::optional<DMCDBurnObject> burner{document}; // of this session
+};
+
+// Somebody, or something else, acts while the user has a question before him.
+class WhileAsked : public test::ScriptedMessageBoxes {
+public:
+    WhileAsked(std::string question, std::function<void()> act, std::initializer_list<int> answers)
+        : ScriptedMessageBoxes(answers), question(std::move(question)), act(std::move(act)) {}
+    int Show(const platform::MessageBoxRequest& request) override {
+        if (request.text == question)
+            act();
+        return ScriptedMessageBoxes::Show(request);
+    }
+
+private:
+    const std::string question;
+    const std::function<void()> act;
 };
 
 const std::string viewer = platform::LoadString(4066);
@@ -168,28 +189,16 @@ TEST_F(DMCDBurnObjectTest, OpenImagesAreNotGivenToAFormerPatient) {
 }
 
 TEST_F(DMCDBurnObjectTest, NoDiscIsWrittenForAFormerPatientWhoseImagesAreMovedBeforeTheLastAnswer) {
-    class WhileAsked : public test::ScriptedMessageBoxes {
-    public:
-        WhileAsked(std::initializer_list<int> answers, std::function<void()> move)
-            : ScriptedMessageBoxes(answers), move(std::move(move)) {}
-        int Show(const platform::MessageBoxRequest& request) override {
-            if (request.text == more)
-                move();
-            return ScriptedMessageBoxes::Show(request);
-        }
-
-    private:
-        std::function<void()> move;
-    };
     const auto images = GetImages("B1");
-    const WhileAsked boxes({IDNO, IDNO, IDNO}, [&] {
-        DMQCActionEditExpert correction("Edit", location, *images.front(), level::Patient);
-        correction.SetModifiedAttributes(Edit(correction, {{tag::PatientID, "C1"}, {tag::PatientName, "Kim^Minji"}}));
-        ASSERT_EQ(CarryOut(correction), 0);
-    });
-    burner->CopyToCD(
-        {images.begin(), images.end()},
-        DMPACSProfile("", &location, nullptr, nullptr, DMSelectionFilter(SelectionType::Element), false, true, false));
+    const WhileAsked boxes(more,
+                           [&] {
+                               DMQCActionEditExpert correction("Edit", location, *images.front(), level::Patient);
+                               correction.SetModifiedAttributes(
+                                   Edit(correction, {{tag::PatientID, "C1"}, {tag::PatientName, "Kim^Minji"}}));
+                               ASSERT_EQ(CarryOut(correction), 0);
+                           },
+                           {IDNO, IDNO, IDNO});
+    Copy(images);
     EXPECT_THAT(boxes.Texts(), ElementsAre(viewer, more, HasSubstr("now Kim, Minji (C1)")));
     EXPECT_FALSE(fs::exists(disc));
 }
@@ -352,6 +361,31 @@ TEST_F(DMCDBurnObjectTest, TellsOfEachDiscWhichPartOfAStudyItHas) {
                 ElementsAre(HasSubstr("A CD with only 1 of 4 images of Hansen, Anna is written now."), written, more));
     EXPECT_THAT(Copy("A1", {IDNO, IDNO, IDNO, IDCANCEL}),
                 ElementsAre(StartsWith("A CD with only 3 of 4 images of Hansen, Anna"), _, viewer, more));
+}
+
+// The next hospital would not see that single ones are missing.
+TEST_F(DMCDBurnObjectTest, NeighbouringSlicesAreOnOneDiscWhenAStudyNeedsSeveral) {
+    UseRecorder("stdio:/dev/null");
+    Store(samples::CtThorax({.patient = {.id = "C1", .name = "Kim^Minji"}, .matrix = 16, .images = 12}));
+    QueryWorkList();
+    const auto slices = GetImages("C1");
+    EXPECT_THAT(Copy({slices.front()}, {IDNO, IDCANCEL}), ElementsAre(viewer, more));
+    const DiscSession first(DiscSession::FindAll().at(0));
+    const auto size = fs::file_size(first.GetDicomFiles().front());
+    first.Remove();
+    const WhileAsked boxes(viewer, [&] { LeaveRoom(DiscSession(DiscSession::FindAll().at(0)), size * 33 / 4); },
+                           {IDNO, IDOK, IDOK, IDCANCEL});
+    Copy(slices);
+    EXPECT_THAT(boxes.Texts(), ElementsAre(viewer, HasSubstr("only 8 of 13 images"), written, more));
+    std::vector<int> numbers;
+    for (const auto& file : DiscSession(DiscSession::FindAll().at(0)).GetDicomFiles()) {
+        DcmFileFormat image;
+        Sint32 number = 0;
+        EXPECT_TRUE(image.loadFile(file.c_str()).good());
+        image.getDataset()->findAndGetSint32(DCM_InstanceNumber, number);
+        numbers.push_back(number);
+    }
+    EXPECT_THAT(numbers, testing::UnorderedElementsAre(8, 9, 10, 11, 12));
 }
 
 TEST_F(DMCDBurnObjectTest, AFullDiscThatCannotBeWrittenIsOfferedAgain) {
