@@ -311,6 +311,10 @@ void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int
     annotations.OnAnnotationsChanged();
 }
 
+void OrthoCommands::ReleaseSelectedAnnotation() {
+    annotations.Select(nullptr);
+}
+
 std::unique_ptr<MouseTool> OrthoCommands::TakeMouse(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers) {
     if (button != Qt::RightButton)
         return nullptr;

@@ -27,6 +27,7 @@ public:
     // Gives the prosthesis of the same joint this component, 0 or 1. Without one it begins a new one with it in the
     // middle of the viewport.
     void PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int component);
+    void ReleaseSelectedAnnotation();
 
     std::unique_ptr<MouseTool> TakeMouse(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers modifiers) override;
 

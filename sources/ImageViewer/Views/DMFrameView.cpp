@@ -157,6 +157,10 @@ void DMFrameView::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int c
     ortho->PlaceProsthesisTemplate(data, component);
 }
 
+void DMFrameView::ReleaseSelectedAnnotation() {
+    ortho->ReleaseSelectedAnnotation();
+}
+
 // The mouse
 
 void DMFrameView::UpdateCursor() {

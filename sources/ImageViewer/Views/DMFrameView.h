@@ -37,6 +37,7 @@ public:
     const DMOrthoTemplateAnnotation* GetSelectedTemplate() const;
     DMOrthoProsthesisAnnotation* GetSelectedProsthesis() const; // to which it belongs
     void PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int component);
+    void ReleaseSelectedAnnotation();
 
 protected:
     // What a special viewport can do comes before what all can do.

@@ -17,6 +17,7 @@
 #include <QComboBox>
 #include <QGroupBox>
 #include <QLayout>
+#include <QPointer>
 #include <QRadioButton>
 #include <QScopedValueRollback>
 #include <QTreeWidget>
@@ -219,8 +220,12 @@ void DMTemplateSelectionView::PlaceTemplate(std::size_t component, int row) {
         return;
     const DMOrthoTemplateData& data = *templates[component].at(static_cast<std::size_t>(row));
     const QScopedValueRollback placing(isPlacing, true);
-    if (DMFrameView* const view = FindViewFor(data.GetId()))
-        view->PlaceProsthesisTemplate(data, static_cast<int>(component));
+    const QPointer active = GetActiveFrameView(), view = FindViewFor(data.GetId());
+    if (!view)
+        return;
+    view->PlaceProsthesisTemplate(data, static_cast<int>(component));
+    if (view && active && view != active && view->GetSelectedTemplate())
+        active->ReleaseSelectedAnnotation(); // else Del would delete it in place of the new one
 }
 
 // The knee from the side may be beside the one from the front, or on another monitor, and so may the other knee.

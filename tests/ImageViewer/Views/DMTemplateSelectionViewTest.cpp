@@ -5,6 +5,7 @@
 #include "LumedraDataModel/Operations/OtherCalibrations.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
+#include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"
@@ -179,6 +180,27 @@ TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageOfItsOrientationAlsoO
     ClickOn(6604, 0);
     EXPECT_FALSE(lateral.GetSelectedProsthesis());
     EXPECT_TRUE(frontal.GetSelectedProsthesis());
+}
+
+TEST_F(DMTemplateSelectionViewTest, DeleteIsNeverForAnotherTemplateThanTheOneThatWasPlacedLast) {
+    station.AddImages(samples::DxPelvis({.number = 2, .matrix = 64}));
+    station.Hang(1, 2);
+    station.ReceiveAll();
+    DMFrameView &first = station.GetView(0), &beside = station.GetView(1);
+    beside.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
+    station.window->SetActiveView(&first);
+    Choose(6501, "Hip");
+    view->Control<QRadioButton>(6575)->click();
+    view->Control<QRadioButton>(6591)->click();
+    Choose(6520, "Brand");
+    ClickOn(6604, 0);
+    ASSERT_TRUE(first.GetSelectedProsthesis());
+    first.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
+    beside.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "L\\F");
+    ClickOn(6604, 1);
+    ASSERT_TRUE(beside.GetSelectedProsthesis());
+    station.window->GetActions().Execute(command::DeleteAnnotation);
+    EXPECT_EQ(first.GetCurrentImage()->GetAnnotationsOverlay()->GetAnnotationCount(), 1);
 }
 
 TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageBesideThatIsOfItsOrientationAndStudy) {
