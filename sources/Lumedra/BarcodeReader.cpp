@@ -16,6 +16,7 @@
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Windows/FrameWindow.h"
 #include "StudyDataModel/Searches/DMSearchFilter.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -124,12 +125,23 @@ void BarcodeReader::CompleteScan(const std::string& scanned) {
         return;
     const std::string code = TrimBarcode(scanned);
     if (!configuration.queryWorklistServer)
-        return HandleBarcodeScan(code, configuration.queryTag != tag::AccessionNumber, code.size() < scanned.size());
+        return (void)HandleBarcodeScan(code, configuration.queryTag != tag::AccessionNumber,
+                                       code.size() < scanned.size());
     const std::string patientId = LookUpPatientIdByAccessionNumber(code);
     if (patientId.empty())
         platform::ShowMessageBox(platform::LoadString(text::PatientNotFound));
-    else
-        HandleBarcodeScan(patientId, true, false);
+    else if (HandleBarcodeScan(patientId, true, false))
+        TellStudyIsStillToCome(code);
+}
+
+// The patient's most recent study is shown in its place.
+void BarcodeReader::TellStudyIsStillToCome(const std::string& accessionNumber) const {
+    const auto isOrdered = [&](const auto* study) {
+        return study->GetAttributeValue(tag::AccessionNumber) == accessionNumber;
+    };
+    if (std::ranges::none_of(document.GetWorkList().GetSelectedStudies(), isOrdered))
+        platform::ShowMessageBox("The archive has no study with the accession number " + accessionNumber +
+                                 " yet. This is another one of the patient.");
 }
 
 // They may have changed since the last scan. The first one leads to them.
@@ -171,7 +183,7 @@ std::string BarcodeReader::LookUpPatientIdByAccessionNumber(const std::string& a
     return patientIds.size() == 1 ? *patientIds.begin() : "";
 }
 
-void BarcodeReader::HandleBarcodeScan(const std::string& number, bool isPatientId, bool isCut) {
+bool BarcodeReader::HandleBarcodeScan(const std::string& number, bool isPatientId, bool isCut) {
     PacsConnectOrder order(document);
     order.opensStudies = true;
     if (isPatientId)
@@ -184,11 +196,13 @@ void BarcodeReader::HandleBarcodeScan(const std::string& number, bool isPatientI
     order.connection.showWorkList = configuration.showWorkListViewer;
     const bool dictates = !configuration.showWorkListViewer && configuration.startupSpeech;
     order.startsDictation = dictates;
-    if (!order.IsPossible())
-        return (void)platform::ShowMessageBox(
-            "The study cannot be opened now. Finish what is under way first, then scan again.");
+    if (!order.IsPossible()) {
+        platform::ShowMessageBox("The study cannot be opened now. Finish what is under way first, then scan again.");
+        return false;
+    }
     order.startsDictation = dictates && !isPatientId; // which names no study: the one that is opened is dictated then
     const bool isOpened = order.Execute() == DMErrorCodePacsConnect::OK;
     if (isOpened && dictates && isPatientId && IsDictationSystemChosen())
         SpeechStartDictation(document, {});
+    return isOpened;
 }

@@ -33,7 +33,8 @@ private:
     bool LoadBarcodeReaderSettings();
     std::string TrimBarcode(const std::string& code) const;
     std::string LookUpPatientIdByAccessionNumber(const std::string& accessionNumber); // empty when nobody is found
-    void HandleBarcodeScan(const std::string& number, bool isPatientId, bool isCut);
+    bool HandleBarcodeScan(const std::string& number, bool isPatientId, bool isCut);  // false when nothing is opened
+    void TellStudyIsStillToCome(const std::string& accessionNumber) const;            // if it is
 
     DMLumedraDoc& document;
     DMBarcodeReaderConfiguration configuration;

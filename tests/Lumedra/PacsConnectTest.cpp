@@ -600,14 +600,15 @@ TEST_F(PacsConnectTest, AWorkListServerKnowsWhoseScannedNumberItIs) {
         app.GetDocument().GetDicomNetwork().SetMwlServerLocation(
             {"", "127.0.0.1", "WORKLIST", server.Port(), ArchiveLocationType::WorklistServer, "", false, 0});
         QWidget& window = *app.GetViewerManager().GetMainWorklistViewer();
+        const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};
         Scan(window, "ORDER7");
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
         EXPECT_THAT(GetSelectedNumbers(app), ElementsAre("A3")) << "the last study of this patient";
 
-        const test::ScriptedMessageBoxes boxes{platform::IDOK};
         Scan(window, "ORDER");
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
-        EXPECT_THAT(boxes.Texts(), ElementsAre("Could not find patient ID for the scanned accession number"));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
+        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("no study with the accession number ORDER7 yet"),
+                                               "Could not find patient ID for the scanned accession number"));
     });
 }
 
