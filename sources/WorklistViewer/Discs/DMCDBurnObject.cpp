@@ -172,9 +172,10 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
          !WantsNoLaterImages(wholeStudies, "If not, it waits: copy the study to the CD again to add them.")))
         return;
     if (answer == platform::IDNO)
-        if (const auto content = ReadContent(*disc);
-            content && WantsMixedPatients(*content) && IsUpToDate(*content, profile))
-            BurnDisc(*disc, content->Describe());
+        if (const auto content = ReadContent(*disc); content && WantsMixedPatients(*content) &&
+                                                     IsUpToDate(*content, profile) &&
+                                                     BurnDisc(*disc, content->Describe()))
+            TellLaterChanges(*content, profile);
     disc.reset();
 }
 
@@ -194,6 +195,7 @@ bool DMCDBurnObject::OfferEarlierDiscs(const DMPACSProfile& profile) {
                    WantsMixedPatients(*content)) {
             if (!BurnDisc(earlier, description))
                 return false;
+            TellLaterChanges(*content, profile);
             copied.insert(content->GetUids().begin(), content->GetUids().end());
         } else if (Ask(description + " is not burned.\nShall it be removed from this computer?", true)) {
             earlier.Remove();
@@ -211,19 +213,36 @@ DMPACSProfile DMCDBurnObject::FindSource(const DiscContent& content, const DMDic
     return source;
 }
 
-// Quality control may have corrected or moved images since they were copied.
-bool DMCDBurnObject::IsUpToDate(const DiscContent& content, const DMPACSProfile& profile) const {
+// Quality control may have corrected or moved images since they were copied. None when the user does not wait for the
+// answer.
+std::optional<std::string> DMCDBurnObject::DescribeChanges(const DiscContent& content,
+                                                           const DMPACSProfile& profile) const {
     std::string changes;
     for (const DMDicomTreeElement* const study : content.GetWorkList().GetStudies()) {
         const auto found = FindOutdatedStudies({study}, FindSource(content, *study, profile));
         if (!found)
-            return false;
+            return std::nullopt;
         changes += found->moved + found->corrected;
     }
-    return changes.empty() || Ask("In the archive these images of the CD belong to another patient, are not in their "
-                                  "study, or have been corrected:\n" +
-                                      changes + "\n\nGo on with this CD all the same?",
-                                  true);
+    return changes;
+}
+
+bool DMCDBurnObject::IsUpToDate(const DiscContent& content, const DMPACSProfile& profile) {
+    const auto changes = DescribeChanges(content, profile);
+    knownChanges = changes.value_or("");
+    return changes && (changes->empty() || Ask("In the archive these images of the CD belong to another patient, are "
+                                               "not in their study, or have been corrected:\n" +
+                                                   *changes + "\n\nGo on with this CD all the same?",
+                                               true));
+}
+
+// Somebody may have had to fetch an empty disc first.
+void DMCDBurnObject::TellLaterChanges(const DiscContent& content, const DMPACSProfile& profile) const {
+    if (const auto changes = DescribeChanges(content, profile); changes && *changes != knownChanges)
+        platform::ShowMessageBox("Do not hand out this CD. While it was being written, images of it have been moved to "
+                                 "another patient, or corrected:\n" +
+                                     *changes,
+                                 platform::MessageBoxIcon::Error);
 }
 
 // False when the user does not want a disc without what the archive has got since an earlier session. Of a disc that

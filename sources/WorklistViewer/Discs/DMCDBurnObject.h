@@ -32,7 +32,9 @@ private:
     bool OfferEarlierDiscs(const DMPACSProfile& profile);
     DMPACSProfile FindSource(const DiscContent& content, const DMDicomTreeElement& study,
                              const DMPACSProfile& profile) const;
-    bool IsUpToDate(const DiscContent& content, const DMPACSProfile& profile) const;
+    std::optional<std::string> DescribeChanges(const DiscContent& content, const DMPACSProfile& profile) const;
+    bool IsUpToDate(const DiscContent& content, const DMPACSProfile& profile); // or the user goes on all the same
+    void TellLaterChanges(const DiscContent& content, const DMPACSProfile& profile) const;
     bool HasWholeStudies(const DiscContent& content, const DMPACSProfile& profile) const;
     bool BeginDisc();
     bool Fill(const std::vector<DMDicomTreeElement*>& images, const Studies& studies, const DMPACSProfile& profile);
@@ -44,4 +46,5 @@ private:
     std::optional<DiscSession> disc; // waits for more images
     Uids copied;                     // what is on it, and on discs that were written before it
     WholeStudies wholeStudies;       // of which images are on it
+    std::string knownChanges;        // in the archive, with which the user wants it all the same
 };

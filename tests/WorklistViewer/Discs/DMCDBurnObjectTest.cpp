@@ -188,19 +188,30 @@ TEST_F(DMCDBurnObjectTest, OpenImagesAreNotGivenToAFormerPatient) {
     EXPECT_THAT(Copy({GetImages("A1").front()}, {IDNO, IDCANCEL}), ElementsAre(viewer, more)) << "the localizer";
 }
 
-TEST_F(DMCDBurnObjectTest, NoDiscIsWrittenForAFormerPatientWhoseImagesAreMovedBeforeTheLastAnswer) {
-    const auto images = GetImages("B1");
-    const WhileAsked boxes(more,
-                           [&] {
-                               DMQCActionEditExpert correction("Edit", location, *images.front(), level::Patient);
-                               correction.SetModifiedAttributes(
-                                   Edit(correction, {{tag::PatientID, "C1"}, {tag::PatientName, "Kim^Minji"}}));
-                               ASSERT_EQ(CarryOut(correction), 0);
-                           },
-                           {IDNO, IDNO, IDNO});
-    Copy(images);
-    EXPECT_THAT(boxes.Texts(), ElementsAre(viewer, more, HasSubstr("now Kim, Minji (C1)")));
+TEST_F(DMCDBurnObjectTest, NoDiscGoesToAFormerPatientWhoseImagesAreMovedWhileItIsMade) {
+    const auto copyAndMoveAt = [&](const std::string& message, std::initializer_list<int> answers) {
+        const auto images = GetImages("B1");
+        const WhileAsked boxes(
+            message,
+            [&] {
+                DMQCActionEditExpert correction("Edit", location, *images.front(), level::Patient);
+                correction.SetModifiedAttributes(
+                    Edit(correction, {{tag::PatientID, "C1"}, {tag::PatientName, "Kim^Minji"}}));
+                ASSERT_EQ(CarryOut(correction), 0);
+            },
+            answers);
+        Copy(images);
+        return boxes.Texts();
+    };
+    const auto change = HasSubstr("now Kim, Minji (C1)");
+    EXPECT_THAT(copyAndMoveAt(more, {IDNO, IDNO, IDNO}), ElementsAre(viewer, more, change));
     EXPECT_FALSE(fs::exists(disc));
+    DiscSession(DiscSession::FindAll().at(0)).Remove();
+
+    Store(samples::CrThorax({.patient = {.id = "B1", .name = "Berg^Bo"}, .matrix = 16}));
+    QueryWorkList();
+    EXPECT_THAT(copyAndMoveAt("A CD with 2 images of Berg, Bo has been written.", {IDNO, IDNO, IDOK, IDOK}),
+                ElementsAre(viewer, more, written, AllOf(StartsWith("Do not hand out this CD."), change)));
 }
 
 TEST_F(DMCDBurnObjectTest, OpenImagesGoOnADiscAsTheyHaveBeenCorrectedMeanwhile) {
