@@ -2,6 +2,7 @@
 
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/Hanging/MammographyView.h"
+#include "LumedraDataModel/Hanging/MatchingProtocols.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Texts/StringTable.h"
@@ -54,6 +55,12 @@ OrthoImageOrientation GetOrientation(const DMFrameView& view) {
         return OrthoImageOrientation::None;
     return directions[side] == 'L' || directions[side] == 'R' ? OrthoImageOrientation::AP
                                                               : OrthoImageOrientation::Lateral;
+}
+
+bool ShowsOtherJoint(OrthoArthroplastyType type, const DMFrameView& view) {
+    const std::string part = GetBodyPart(*view.GetCurrentImage());
+    const auto shows = [&](const char* joint) { return part.find(joint) != std::string::npos; };
+    return type == OrthoArthroplastyType::Hip ? shows("KNEE") : shows("HIP") || shows("PELVIS");
 }
 
 // Unless the image tells that it is the other side
@@ -238,14 +245,15 @@ DMFrameView* DMTemplateSelectionView::FindViewFor(const DMOrthoTemplateDataId& i
         if (auto* const view = dynamic_cast<DMFrameView*>(each);
             view && !view->size().isEmpty() && GetOrientation(*view) == id.imageOrientation)
             fitting.push_back(view);
+    const auto type = static_cast<OrthoArthroplastyType>(GetChosen(typeBox).value_or(0));
     const auto getPreference = [&](const DMFrameView* view) {
         const auto isSame = [&](std::uint32_t tag) {
             return view->GetCurrentImage()->GetAttributeValue(tag, Relatives::Ancestors) ==
                    active->GetCurrentImage()->GetAttributeValue(tag, Relatives::Ancestors);
         };
         const auto* const frame = view->GetParentFrame();
-        return std::tuple(isSame(tag::StudyDate), MayShow(id.side, *view), isSame(tag::StudyInstanceUID),
-                          frame == GetParentFrame(), frame->GetActiveView() == view);
+        return std::tuple(!ShowsOtherJoint(type, *view), isSame(tag::StudyDate), MayShow(id.side, *view),
+                          isSame(tag::StudyInstanceUID), frame == GetParentFrame(), frame->GetActiveView() == view);
     };
     return fitting.empty() ? active : *std::ranges::max_element(fitting, {}, getPreference);
 }

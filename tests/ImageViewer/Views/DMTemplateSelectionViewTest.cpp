@@ -182,6 +182,22 @@ TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageOfItsOrientationAlsoO
     EXPECT_TRUE(frontal.GetSelectedProsthesis());
 }
 
+TEST_F(DMTemplateSelectionViewTest, ACupGoesToTheHipAndNotToTheKneeBesideIt) {
+    station.AddImages(samples::DxPelvis({.number = 2, .matrix = 64}));
+    station.Hang(1, 2);
+    station.ReceiveAll();
+    DMFrameView &knee = station.GetView(0), &hip = station.GetView(1);
+    knee.GetCurrentImage()->SetAttributeValue(tag::BodyPartExamined, "KNEE");
+    station.window->SetActiveView(&knee);
+    Choose(6501, "Hip");
+    view->Control<QRadioButton>(6575)->click();
+    view->Control<QRadioButton>(6591)->click();
+    Choose(6520, "Brand");
+    ClickOn(6604, 0);
+    EXPECT_FALSE(knee.GetSelectedProsthesis());
+    EXPECT_TRUE(hip.GetSelectedProsthesis());
+}
+
 TEST_F(DMTemplateSelectionViewTest, DeleteIsNeverForAnotherTemplateThanTheOneThatWasPlacedLast) {
     station.AddImages(samples::DxPelvis({.number = 2, .matrix = 64}));
     station.Hang(1, 2);
