@@ -47,6 +47,13 @@ std::optional<int> FindPixelValue(const DMDataset& dataset, std::uint32_t tag, b
     return isSigned ? static_cast<std::int16_t>(word) : word;
 }
 
+DMWindowLevel ReadStoredWindow(const DMDataset& dataset) {
+    double centre = 0, width = 0;
+    dataset.FindFloat64(tag::WindowCenter, centre);
+    dataset.FindFloat64(tag::WindowWidth, width);
+    return {centre, width};
+}
+
 } // namespace
 
 DMPixelPipelineImplementation::DMPixelPipelineImplementation(DMImage& image, int frameNumber)
@@ -115,18 +122,16 @@ DMWindowLevel DMPixelPipelineImplementation::ComputeDefaultWindow() const {
     if (const double count = stages.voiLut.GetCount(); count > 0)
         return {stages.voiLut.GetFirstMapped() + count / 2, count};
 
-    double width = 0, centre = 0;
-    dataset.FindFloat64(tag::WindowWidth, width);
-    dataset.FindFloat64(tag::WindowCenter, centre);
-    if (width > 0 && image.HasUsefulWindow())
-        return {centre, width};
+    if (const DMWindowLevel stored = ReadStoredWindow(dataset); stored.GetWidth() > 0 && image.HasUsefulWindow())
+        return stored;
 
     if (const DMDicomLUT& table = stages.modalityLut; table.GetLargest() > table.GetSmallest())
         return {(table.GetSmallest() + table.GetLargest()) / 2.0, double(table.GetLargest() - table.GetSmallest())};
     return FindWindowOfStack();
 }
 
-// With a window of its own for each slice, scrolling would flicker. The first and the last one may show only air.
+// With a window of its own for each slice, scrolling would flicker. The first and the last one may show only air. Where
+// PET has the same stored window in all slices, the middle one tells it, too.
 DMWindowLevel DMPixelPipelineImplementation::FindWindowOfStack() const {
     for (DMImage* const other : image.GetStackFromMiddle()) {
         if (!other->IsLoaded() || !other->IsSameKindAs(image))
@@ -134,7 +139,9 @@ DMWindowLevel DMPixelPipelineImplementation::FindWindowOfStack() const {
         if (!other->GetWindowOfPixels()) {
             const int middleFrame = static_cast<int>(other->GetFrameList()->GetFrameCount() / 2 + 1);
             const DMPixelPipelineImplementation pipeline(*other, middleFrame);
-            other->SetWindowOfPixels(pipeline.SpanValues(pipeline.pixels.FindSamples()));
+            const DMWindowLevel stored = ReadStoredWindow(pipeline.dataset);
+            other->SetWindowOfPixels(stored.GetWidth() > 0 ? stored
+                                                           : pipeline.SpanValues(pipeline.pixels.FindSamples()));
         }
         if (other->GetWindowOfPixels()->GetWidth() > 0) // else all its pixels are equal
             return *other->GetWindowOfPixels();

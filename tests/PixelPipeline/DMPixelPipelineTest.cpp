@@ -212,6 +212,13 @@ TEST(DMPixelPipeline, TheSameUptakeIsEquallyBrightInAllSlicesOfPet) {
               DMWindowLevel(250, 500));
 }
 
+TEST(DMPixelPipeline, AWindowThatAllSlicesOfPetHaveIsTheirs) {
+    const Values stored{{tag::WindowCenter, "15000"}, {tag::WindowWidth, "30000"}};
+    Series slices("PT");
+    for (const int number : {2, 1, 3}) // cold ones, too
+        EXPECT_EQ(slices.FindWindow(number, {0, 4000}, stored), DMWindowLevel(15000, 30000));
+}
+
 TEST(DMPixelPipeline, EachRadiographHasItsOwnWindow) {
     Series radiographs("CR");
     EXPECT_EQ(radiographs.FindWindow(1, {200, 1200}), DMWindowLevel(700, 1000));
