@@ -1,5 +1,6 @@
 #include "LumedraDataModel/Operations/LateImages.h"
 
+#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/DicomXml.h"
@@ -36,6 +37,7 @@ constexpr const char* marked = "Marked";
 constexpr const char* known = "Known";
 constexpr const char* newPlace = "New Place"; // of images that the user has moved; else he has marked the study
 constexpr const char* moved = "Moved";        // there, and may be sent again
+constexpr const char* formerPatient = "Former Patient"; // whose the study was until the user corrected him
 } // namespace field
 
 constexpr auto timeToDecide = 15min;
@@ -46,6 +48,9 @@ constexpr const char* adviceToMove = "\n\nIf the new ones belong there, too, mov
                                      "Study, or > Series if other images are to stay: set the level \"Study\", and "
                                      "select the one that has the others. If none has them any more, select the "
                                      "patient.";
+
+constexpr const char* adviceToCorrect = "\n\nIf so, select the former patient, and correct him again with Quality "
+                                        "Control > Edit > Patient.";
 
 std::string GetUid(const DMDicomTreeElement& study) { // also of an image's
     return study.GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or("");
@@ -106,6 +111,10 @@ std::set<std::string> FindUnknown(const std::set<std::string>& images, const std
 
 bool IsFormer(const DiskNote& study) {
     return study.GetFields().contains(field::newPlace);
+}
+
+bool IsAboutPatient(const DiskNote& study) {
+    return study.GetFields().contains(field::formerPatient);
 }
 
 // Empty when all is as it was.
@@ -191,6 +200,8 @@ void LateImages::FollowFormerStudy(const std::vector<DMDicomTreeElement*>& image
     auto fields = NoteFormerStudy(images, *document.GetPACSProfileManager().GetSelectedProfile(), earlier);
     if (earlier && !IsFormer(*earlier) && StaysAny(fields))
         return; // he has marked it, and is told of all that comes
+    if (!StaysAny(fields))
+        Forget(Find(GetUid(study), GetArchiveName(), true)); // he is told of the images instead
     fields[field::newPlace] = newPlace;
     auto moved = earlier ? GetImages(*earlier, field::moved) : std::set<std::string>();
     for (const auto* const image : images)
@@ -199,6 +210,18 @@ void LateImages::FollowFormerStudy(const std::vector<DMDicomTreeElement*>& image
     Follow(study, std::move(fields));
     if (isTold)
         studies.back().askedAgain = std::chrono::steady_clock::now() + timeToDecide;
+}
+
+void LateImages::FollowFormerPatient(const DMDicomTreeElement& patient, const DMDicomAttributesContainer& newValues) {
+    for (const auto& study : patient.GetChildren()) {
+        auto fields = NoteOwner(*study, *document.GetPACSProfileManager().GetSelectedProfile());
+        fields[field::formerPatient] =
+            FormatPatient(fields[XmlTagName(tag::PatientName)], fields[XmlTagName(tag::PatientID)]);
+        for (const auto tag : {tag::PatientName, tag::PatientID})
+            if (const auto* const corrected = newValues.FindAttribute(tag))
+                fields[XmlTagName(tag)] = corrected->GetValue();
+        Follow(*study, std::move(fields));
+    }
 }
 
 void LateImages::Follow(const DMDicomTreeElement& study, DiskNote::Fields fields) {
@@ -210,7 +233,7 @@ void LateImages::Follow(const DMDicomTreeElement& study, DiskNote::Fields fields
 
 void LateImages::FollowNoted(DiskNote note, const DMArchiveLocation& archive) {
     const std::string uid = note.Get(XmlTagName(tag::StudyInstanceUID));
-    Forget(Find(uid, archive.GetName())); // a program that was killed may have left two notes
+    Forget(Find(uid, archive.GetName(), IsAboutPatient(note))); // a program that was killed may have left two notes
     const Clock::duration marked(std::strtoll(note.Get(field::marked).c_str(), nullptr, 10));
     studies.push_back({.uid = uid,
                        .archive = archive.GetName(),
@@ -252,9 +275,12 @@ void LateImages::AddKnown(Study& study, const std::set<std::string>& images) {
     study.known.insert(added.begin(), added.end());
 }
 
-LateImages::Studies::iterator LateImages::Find(const std::string& uid, const std::string& archive) {
-    return std::ranges::find_if(
-        studies, [&](const Study& followed) { return followed.uid == uid && followed.archive == archive; });
+LateImages::Studies::iterator LateImages::Find(const std::string& uid, const std::string& archive,
+                                               bool isAboutPatient) {
+    return std::ranges::find_if(studies, [&](const Study& followed) {
+        return followed.uid == uid && followed.archive == archive &&
+               (followed.note && IsAboutPatient(*followed.note)) == isAboutPatient;
+    });
 }
 
 LateImages::Studies::iterator LateImages::Find(const DMDicomTreeElement& study) {
@@ -378,6 +404,7 @@ void LateImages::Tell() {
         Look();
     if (IsOpened(extendedStudy)) // he reads that one first, and is asked about the others at his next step
         return;
+    TellOfFormerPatients(told);
     for (const Answer& answer : told) {
         const auto found = std::ranges::find(studies, answer.marked, &Study::marked);
         if (found == studies.end() || std::chrono::steady_clock::now() < found->askedAgain || IsOpened(found->uid))
@@ -408,6 +435,24 @@ void LateImages::Tell() {
         }
         Forget(Find(study.uid, study.archive));
     }
+}
+
+// A device often sends all studies of a patient again.
+void LateImages::TellOfFormerPatients(const std::vector<Answer>& answers) {
+    std::string returned;
+    for (const Answer& answer : answers) {
+        const auto found = std::ranges::find(studies, answer.marked, &Study::marked);
+        if (found == studies.end() || !IsAboutPatient(*found->note) || found->note->IsDone() || !answer.changes ||
+            !answer.changes->patient || answer.changes->patient->present != found->note->Get(field::formerPatient))
+            continue;
+        returned +=
+            "\n\n" + found->note->Get(field::description) + "\nYou gave it to " + answer.changes->patient->former;
+        Forget(found);
+    }
+    if (!returned.empty())
+        platform::ShowMessageBox("The archive has this for the former patient again. The device may have sent it once "
+                                 "more." +
+                                 returned + adviceToCorrect);
 }
 
 DMPACSProfile* LateImages::FindInterruptedList() const {

@@ -13,6 +13,7 @@
 #include <string>
 #include <vector>
 
+class DMDicomAttributesContainer;
 class DMDicomTreeElement;
 class DMImage;
 class DMLumedraDoc;
@@ -36,6 +37,8 @@ public:
     // He has moved these images of one study to another patient, say. What the scanner still sends comes to the former
     // one, of which he may have been told just now.
     void FollowFormerStudy(const std::vector<DMDicomTreeElement*>& images, const std::string& newPlace, bool isTold);
+    // He has given this patient another ID, say. A device that sends one of his studies again does not know it.
+    void FollowFormerPatient(const DMDicomTreeElement& patient, const DMDicomAttributesContainer& newValues);
     // For when the user turns to other images, or asks for a list. Returns at once.
     void Look();
     // The user wants to see what comes into this study, which he has read as it is listed.
@@ -76,7 +79,8 @@ private:
     };
 
     using Studies = std::vector<Study>;
-    Studies::iterator Find(const std::string& uid, const std::string& archive); // another one may have it, too
+    // Another archive may have it, too. Whose it is, is followed apart from its images.
+    Studies::iterator Find(const std::string& uid, const std::string& archive, bool isAboutPatient = false);
     Studies::iterator Find(const DMDicomTreeElement& study);
     void Forget(Studies::iterator study);
     void Follow(const DMDicomTreeElement& study, DiskNote::Fields fields);
@@ -87,6 +91,7 @@ private:
     bool IsOpened(const std::string& studyUid) const;
     static News Describe(const Study& study, const std::string& changes, const Answer& answer);
     void Tell();
+    void TellOfFormerPatients(const std::vector<Answer>& answers);
     void Open(const std::string& study, const std::string& archive);
 
     DMLumedraDoc& document;

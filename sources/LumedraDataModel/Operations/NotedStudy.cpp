@@ -104,6 +104,12 @@ DiskNote::Fields NoteFormerStudy(const std::vector<DMDicomTreeElement*>& images,
     return fields;
 }
 
+DiskNote::Fields NoteOwner(const DMDicomTreeElement& study, const DMPACSProfile& profile) {
+    DiskNote::Fields fields = NoteWithoutImages(study, profile);
+    fields[wantedSeries] = "none";
+    return fields;
+}
+
 bool StaysAny(const DiskNote::Fields& formerStudy) {
     return formerStudy.contains(wantedSeries);
 }

@@ -16,6 +16,8 @@ DiskNote::Fields NoteStudy(const DMDicomTreeElement& study, const DMPACSProfile&
 // Also to those of which the earlier note tells this.
 DiskNote::Fields NoteFormerStudy(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile,
                                  const std::optional<DiskNote>& earlier);
+// Whose the study is, whatever comes into it.
+DiskNote::Fields NoteOwner(const DMDicomTreeElement& study, const DMPACSProfile& profile);
 bool StaysAny(const DiskNote::Fields& formerStudy);
 std::set<std::string> ReadNotedImages(const DiskNote& note);              // their UIDs
 std::unique_ptr<DMDicomTreeElement> ReadNotedStudy(const DiskNote& note); // as the only one of its patient

@@ -306,6 +306,10 @@ bool DMQualityControlWizard::CarryOut() {
         const bool isTold = TellLaterImages(laterImages);
         if (const auto* const move = dynamic_cast<const DMQCActionMove*>(&action); move && move->MovesImages())
             FollowFormerStudy(*move, isTold, document.GetLateImages());
+        else if (const auto* const edit = dynamic_cast<const DMQCActionEdit*>(&action);
+                 edit && edit->AreSourcesArchived() && edit->ChangesPatient())
+            document.GetLateImages().FollowFormerPatient(*edit->GetFirstSource().GetAncestor(level::Patient),
+                                                         edit->GetModifiedAttributes());
     }
     return !progress.IsRefused();
 }

@@ -590,6 +590,24 @@ TEST_F(DMQualityControlWizardTest, WhoHasMovedAStudyIsToldEachTimeItsDeviceSends
     }
 }
 
+TEST_F(DMQualityControlWizardTest, WhoHasGivenAPatientAnotherIDOrNameIsToldWhichStudyADeviceBringsBackToTheFormerOne) {
+    const samples::Patient patient{.id = "C1", .name = "Latz^Lola"};
+    const auto images = samples::CrThorax({.patient = patient, .matrix = 16});
+    Store(images);
+    Store(samples::CrThorax({.patient = patient, .number = 2, .matrix = 16}));
+    for (const auto& [control, value, present] : {std::tuple{newPatientId, "R1", "to Latz, Lola (R1)\n"},
+                                                  std::tuple{newPatientName, "Lutz^Lola", "to Lutz, Lola (C1)\n"}}) {
+        QueryWorkList();
+        DMQCActionEditExpert edit("", location, *GetImages("C1")[0], level::Patient);
+        Run(edit, {Enter(control, value, nextButton), Click(writeButton), WaitForEnd});
+        Store(images);
+        const ScriptedMessageBoxes reports{platform::IDOK};
+        document.GetLateImages().Look();
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reports.Texts().empty(); }));
+        EXPECT_THAT(reports.Texts(), ElementsAre(AllOf(HasSubstr(present), HasSubstr("\nLatz, Lola (C1), study of"))));
+    }
+}
+
 TEST_F(DMQualityControlWizardTest, WhoMovesImagesBackHimselfIsToldOnlyOfOthers) {
     const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16});
     const auto moveStudy = [&](const std::string& patientId, std::vector<Step> steps) {
