@@ -623,9 +623,9 @@ TEST_F(DMQualityControlWizardTest, WhoMovesImagesBackHimselfIsToldOnlyOfOthers) 
         Click(studyToFind)(dialog);
         Find("C1")(dialog);
     };
+    const ScriptedMessageBoxes reports{platform::IDNO}; // the work list may look by itself
     moveStudy("R1", {findFormerStudy, Click(nextButton)});
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::NumberOfStudyRelatedInstances}), Contains("C1 2"));
-    const ScriptedMessageBoxes reports{platform::IDNO};
     document.GetLateImages().Look();
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reports.Texts().empty(); }));
     EXPECT_THAT(reports.Texts(), ElementsAre(HasSubstr("since you moved some to Latz, Lola (R1): 1\n")));
