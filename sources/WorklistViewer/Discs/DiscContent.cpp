@@ -7,6 +7,7 @@
 #include "Disctor/DiscSession.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
+#include "StudyDataModel/Images/Corrections.h"
 #include "StudyDataModel/WorkList/CreateTreeElement.h"
 
 #include <fstream>
@@ -103,8 +104,11 @@ void DiscContent::Add(const fs::path& file) {
         DMDicomTreeElement* parent = workList.get();
         for (const auto tag : {tag::PatientID, tag::StudyInstanceUID, tag::SeriesInstanceUID})
             parent = &Provide(*parent, image, tag);
-        parent->AddChild(std::make_unique<DMDicomTreeElement>(level::Image));
-        parent->GetChildren().back()->SetAttributeValue(tag::SOPInstanceUID, uid);
+        auto listed = std::make_unique<DMDicomTreeElement>(level::Image);
+        listed->SetAttributeValue(tag::SOPInstanceUID, uid);
+        for (const auto tag : GetCorrectableTags(level::Image, image.FindValue(tag::Modality).value_or("")))
+            listed->SetAttributeValue(tag, image.FindValue(tag).value_or(""));
+        parent->AddChild(std::move(listed));
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
     }

@@ -214,6 +214,17 @@ TEST_F(DMCDBurnObjectTest, NoDiscGoesToAFormerPatientWhoseImagesAreMovedWhileItI
                 ElementsAre(viewer, more, written, AllOf(StartsWith("Do not hand out this CD."), change)));
 }
 
+TEST_F(DMCDBurnObjectTest, ASideThatIsCorrectedWhileADiscIsMadeIsTold) {
+    const WhileAsked boxes(more,
+                           [&] {
+                               Store(samples::CrThorax({.patient = {.id = "B1", .name = "Berg^Bo"}, .matrix = 16}),
+                                     {{tag::PatientOrientation, "R\\F"}});
+                           },
+                           {IDNO, IDNO, IDNO});
+    Copy(GetImages("B1"));
+    EXPECT_THAT(boxes.Texts(), ElementsAre(viewer, more, HasSubstr(", now R\\F")));
+}
+
 TEST_F(DMCDBurnObjectTest, OpenImagesGoOnADiscAsTheyHaveBeenCorrectedMeanwhile) {
     EXPECT_THAT(Copy("B1", {IDNO, IDCANCEL}), ElementsAre(viewer, more));
     DiscSession(DiscSession::FindAll().at(0)).Remove();
