@@ -98,6 +98,7 @@ void FillRecord(DcmItem& record, E_DirRecType type, DcmItem& file, const RecordK
     case ERT_Series:
         for (const DcmTagKey& tag : {DCM_Modality, DCM_SeriesInstanceUID, DCM_SeriesNumber})
             CopyValue(file, tag, record);
+        CopyIfPresent(file, DCM_SeriesDescription, record);
         break;
     default:
         for (const DcmTagKey& tag : kind.values)

@@ -126,13 +126,14 @@ TEST_F(BuildSessionDicomDirTest, RecordsAreSharedAndInOrder) {
     AddFile("A", {{DCM_InstanceNumber, "3"}, {DCM_SeriesNumber, "2"}});
     AddFile("B", {{DCM_InstanceNumber, "10"}, {DCM_PatientName, "DOE^JOHN^^"}});
     AddFile("C", {{DCM_InstanceNumber, "1"}});
-    AddFile("D", {{DCM_SeriesInstanceUID, "1.2.1.2"}, {DCM_SeriesNumber, "1"}});
+    AddFile("D", {{DCM_SeriesInstanceUID, "1.2.1.2"}, {DCM_SeriesNumber, "1"}, {DCM_SeriesDescription, "arterial"}});
     AddFile("E", {{DCM_PatientID, "P2"}});
     AddFile("F", {{DCM_PatientID, ""}}); // goes by its study
     ASSERT_TRUE(Build());
     EXPECT_THAT(ReadRecords("PATIENT", DCM_PatientID), ElementsAre("P1", "P2"));
     EXPECT_THAT(ReadRecords("PATIENT", DCM_PatientName), ElementsAre("Doe^John", "Doe^John"));
     EXPECT_THAT(ReadRecords("SERIES", DCM_SeriesInstanceUID), ElementsAre("1.2.1.2", "1.2.1.1", "1.2.1.1"));
+    EXPECT_EQ(ReadRecords("SERIES", DCM_SeriesDescription).front(), "arterial");
     EXPECT_THAT(ReadRecords("IMAGE", DCM_ReferencedFileID),
                 ElementsAre("DICOM\\D", "DICOM\\F", "DICOM\\C", "DICOM\\A", "DICOM\\B", "DICOM\\E"));
 }
