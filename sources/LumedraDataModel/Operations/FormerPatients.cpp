@@ -121,6 +121,7 @@ std::optional<OutdatedStudies> FindOutdatedStudies(const std::vector<const DMDic
         LogException(LogLevel::Warn, exception);
         if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
             return std::nullopt;
+        found.isArchiveSilent = true;
     }
     return found;
 }

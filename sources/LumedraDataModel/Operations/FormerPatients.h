@@ -29,6 +29,7 @@ std::vector<const DMDicomTreeElement*> GetOpenImages(DMDicomTreeElement& study);
 struct OutdatedStudies {
     std::string moved; // under another patient by now, or with images that are not in their study any more
     std::string corrected;
+    bool isArchiveSilent = false; // then nothing is known of some
 };
 // Of images, reports and whole studies. None when the user does not wait for the answer.
 std::optional<OutdatedStudies> FindOutdatedStudies(const std::vector<const DMDicomTreeElement*>& elements,

@@ -215,34 +215,42 @@ DMPACSProfile DMCDBurnObject::FindSource(const DiscContent& content, const DMDic
 
 // Quality control may have corrected or moved images since they were copied. None when the user does not wait for the
 // answer.
-std::optional<std::string> DMCDBurnObject::DescribeChanges(const DiscContent& content,
-                                                           const DMPACSProfile& profile) const {
-    std::string changes;
+std::optional<OutdatedStudies> DMCDBurnObject::FindOutdated(const DiscContent& content,
+                                                            const DMPACSProfile& profile) const {
+    OutdatedStudies all;
     for (const DMDicomTreeElement* const study : content.GetWorkList().GetStudies()) {
         const auto found = FindOutdatedStudies({study}, FindSource(content, *study, profile));
         if (!found)
             return std::nullopt;
-        changes += found->moved + found->corrected;
+        all.moved += found->moved;
+        all.corrected += found->corrected;
+        all.isArchiveSilent |= found->isArchiveSilent;
     }
-    return changes;
+    return all;
 }
 
 bool DMCDBurnObject::IsUpToDate(const DiscContent& content, const DMPACSProfile& profile) {
-    const auto changes = DescribeChanges(content, profile);
-    knownChanges = changes.value_or("");
-    return changes && (changes->empty() || Ask("In the archive these images of the CD belong to another patient, are "
-                                               "not in their study, or have been corrected:\n" +
-                                                   *changes + "\n\nGo on with this CD all the same?",
-                                               true));
+    const auto outdated = FindOutdated(content, profile);
+    knownChanges = outdated ? outdated->moved + outdated->corrected : "";
+    return outdated && (knownChanges.empty() || Ask("In the archive these images of the CD belong to another patient, "
+                                                    "are not in their study, or have been corrected:\n" +
+                                                        knownChanges + "\n\nGo on with this CD all the same?",
+                                                    true));
 }
 
 // Somebody may have had to fetch an empty disc first.
 void DMCDBurnObject::TellLaterChanges(const DiscContent& content, const DMPACSProfile& profile) const {
-    if (const auto changes = DescribeChanges(content, profile); changes && *changes != knownChanges)
+    const auto outdated = FindOutdated(content, profile);
+    const std::string changes = outdated ? outdated->moved + outdated->corrected : "";
+    if (!changes.empty() && changes != knownChanges)
         platform::ShowMessageBox("Do not hand out this CD. While it was being written, images of it have been moved to "
                                  "another patient, or corrected:\n" +
-                                     *changes,
+                                     changes,
                                  platform::MessageBoxIcon::Error);
+    else if (!outdated || outdated->isArchiveSilent)
+        platform::ShowMessageBox(
+            "The archive did not tell whether images of this CD have been moved to another patient, "
+            "or corrected, while it was being written. Look before you hand it out.");
 }
 
 // False when the user does not want a disc without what the archive has got since an earlier session. Of a disc that

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "Disctor/DiscSession.h"
+#include "LumedraDataModel/Operations/FormerPatients.h"
 #include "LumedraDataModel/Operations/WholeStudies.h"
 
 #include <map>
@@ -32,7 +33,7 @@ private:
     bool OfferEarlierDiscs(const DMPACSProfile& profile);
     DMPACSProfile FindSource(const DiscContent& content, const DMDicomTreeElement& study,
                              const DMPACSProfile& profile) const;
-    std::optional<std::string> DescribeChanges(const DiscContent& content, const DMPACSProfile& profile) const;
+    std::optional<OutdatedStudies> FindOutdated(const DiscContent& content, const DMPACSProfile& profile) const;
     bool IsUpToDate(const DiscContent& content, const DMPACSProfile& profile); // or the user goes on all the same
     void TellLaterChanges(const DiscContent& content, const DMPACSProfile& profile) const;
     bool HasWholeStudies(const DiscContent& content, const DMPACSProfile& profile) const;

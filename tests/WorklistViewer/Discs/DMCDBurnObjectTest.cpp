@@ -214,6 +214,13 @@ TEST_F(DMCDBurnObjectTest, NoDiscGoesToAFormerPatientWhoseImagesAreMovedWhileItI
                 ElementsAre(viewer, more, written, AllOf(StartsWith("Do not hand out this CD."), change)));
 }
 
+TEST_F(DMCDBurnObjectTest, WhoWritesADiscHearsThatTheArchiveDoesNotTellWhetherItIsStillRight) {
+    const WhileAsked boxes("A CD with 2 images of Berg, Bo has been written.",
+                           [&] { archive.Order("fault find status 0xC000"); }, {IDNO, IDNO, IDOK, IDOK});
+    Copy(GetImages("B1"));
+    EXPECT_THAT(boxes.Texts(), ElementsAre(viewer, more, written, StartsWith("The archive did not tell")));
+}
+
 TEST_F(DMCDBurnObjectTest, ASideThatIsCorrectedWhileADiscIsMadeIsTold) {
     const WhileAsked boxes(more,
                            [&] {
