@@ -131,17 +131,18 @@ void BarcodeReader::CompleteScan(const std::string& scanned) {
     if (patientId.empty())
         platform::ShowMessageBox(platform::LoadString(text::PatientNotFound));
     else if (HandleBarcodeScan(patientId, true, false))
-        TellStudyIsStillToCome(code);
+        TellAnotherStudyIsShown(code);
 }
 
-// The patient's most recent study is shown in its place.
-void BarcodeReader::TellStudyIsStillToCome(const std::string& accessionNumber) const {
+// The patient's latest study is opened, whether or not the scanned one has come.
+void BarcodeReader::TellAnotherStudyIsShown(const std::string& accessionNumber) const {
     const auto isOrdered = [&](const auto* study) {
         return study->GetAttributeValue(tag::AccessionNumber) == accessionNumber;
     };
     if (std::ranges::none_of(document.GetWorkList().GetSelectedStudies(), isOrdered))
-        platform::ShowMessageBox("The archive has no study with the accession number " + accessionNumber +
-                                 " yet. This is another one of the patient.");
+        platform::ShowMessageBox("This is the latest study of the patient, and not the one with the scanned accession "
+                                 "number " +
+                                 accessionNumber + ", which may still be to come.");
 }
 
 // They may have changed since the last scan. The first one leads to them.

@@ -34,7 +34,7 @@ private:
     std::string TrimBarcode(const std::string& code) const;
     std::string LookUpPatientIdByAccessionNumber(const std::string& accessionNumber); // empty when nobody is found
     bool HandleBarcodeScan(const std::string& number, bool isPatientId, bool isCut);  // false when nothing is opened
-    void TellStudyIsStillToCome(const std::string& accessionNumber) const;            // if it is
+    void TellAnotherStudyIsShown(const std::string& accessionNumber) const;           // if it is so
 
     DMLumedraDoc& document;
     DMBarcodeReaderConfiguration configuration;

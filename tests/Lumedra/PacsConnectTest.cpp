@@ -590,10 +590,12 @@ TEST_F(PacsConnectTest, AScanPressesNoButton) {
 TEST_F(PacsConnectTest, AWorkListServerKnowsWhoseScannedNumberItIs) {
     const auto folder = test::SandboxFolder() / "worklist";
     std::filesystem::create_directory(folder);
-    DcmFileFormat entry;
-    entry.getDataset()->putAndInsertString(DCM_PatientID, "DOE");
-    entry.getDataset()->putAndInsertString(DCM_AccessionNumber, "ORDER7");
-    entry.saveFile((folder / "entry").c_str(), EXS_LittleEndianExplicit);
+    for (const char* const order : {"ORDER7", "A3"}) {
+        DcmFileFormat entry;
+        entry.getDataset()->putAndInsertString(DCM_PatientID, "DOE");
+        entry.getDataset()->putAndInsertString(DCM_AccessionNumber, order);
+        entry.saveFile((folder / order).c_str(), EXS_LittleEndianExplicit);
+    }
     const test::PracticeArchive server({.worklist = folder, .aeTitle = "WORKLIST"});
     Configure({.showWorkListViewer = false, .startupSpeech = false, .queryWorklistServer = true});
     Run([&](DMLumedraApp& app) {
@@ -601,13 +603,15 @@ TEST_F(PacsConnectTest, AWorkListServerKnowsWhoseScannedNumberItIs) {
             {"", "127.0.0.1", "WORKLIST", server.Port(), ArchiveLocationType::WorklistServer, "", false, 0});
         QWidget& window = *app.GetViewerManager().GetMainWorklistViewer();
         const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};
-        Scan(window, "ORDER7");
+        Scan(window, "A3");
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
+        Scan(window, "ORDER7");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
         EXPECT_THAT(GetSelectedNumbers(app), ElementsAre("A3")) << "the last study of this patient";
 
         Scan(window, "ORDER");
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
-        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("no study with the accession number ORDER7 yet"),
+        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("not the one with the scanned accession number ORDER7"),
                                                "Could not find patient ID for the scanned accession number"));
     });
 }
