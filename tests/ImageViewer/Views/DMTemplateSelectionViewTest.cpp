@@ -42,6 +42,12 @@ protected:
         box.setCurrentText(text);
         emit box.activated(box.currentIndex());
     }
+    void ChooseHip() { // from the front, with the device whose cups are listed
+        Choose(6501, "Hip");
+        view->Control<QRadioButton>(6575)->click();
+        view->Control<QRadioButton>(6591)->click();
+        Choose(6520, "Brand");
+    }
     void ClickOn(int list, int row) {
         auto& sizes = *view->Control<QTreeWidget>(list);
         const QRect place = sizes.visualItemRect(sizes.topLevelItem(row));
@@ -108,10 +114,7 @@ TEST_F(DMTemplateSelectionViewTest, PlacesWhatIsChosenAndShowsWhatIsSelected) {
 
 TEST_F(DMTemplateSelectionViewTest, ACupIsShownWithItsOwnDeviceBesideAStemOfAnotherOne) {
     InstallTemplate(OrthoComponentType::Stem, 14, "Other");
-    Choose(6501, "Hip");
-    view->Control<QRadioButton>(6575)->click();
-    view->Control<QRadioButton>(6591)->click();
-    Choose(6520, "Brand");
+    ChooseHip();
     ClickOn(6604, 1);
     Choose(6520, "Other");
     ClickOn(6606, 0);
@@ -130,10 +133,7 @@ TEST_F(DMTemplateSelectionViewTest, ACupIsShownWithItsOwnDeviceBesideAStemOfAnot
 TEST_F(DMTemplateSelectionViewTest, ADoubleClickPlacesTheSizeThatIsClicked) {
     for (const int size : {54, 56})
         InstallTemplate(OrthoComponentType::Cup, size, "Brand");
-    Choose(6501, "Hip");
-    view->Control<QRadioButton>(6575)->click();
-    view->Control<QRadioButton>(6591)->click();
-    Choose(6520, "Brand");
+    ChooseHip();
     auto& sizes = *view->Control<QTreeWidget>(6604);
     const QRect second = sizes.visualItemRect(sizes.topLevelItem(1));
     sizes.setFixedHeight(sizes.height() - sizes.viewport()->height() + second.center().y() + 2); // half of it
@@ -145,10 +145,7 @@ TEST_F(DMTemplateSelectionViewTest, ADoubleClickPlacesTheSizeThatIsClicked) {
 }
 
 TEST_F(DMTemplateSelectionViewTest, AnotherSizeCanBeUndone) {
-    Choose(6501, "Hip");
-    view->Control<QRadioButton>(6575)->click();
-    view->Control<QRadioButton>(6591)->click();
-    Choose(6520, "Brand");
+    ChooseHip();
     ClickOn(6604, 0);
     auto& cup = *station.GetView().GetSelectedProsthesis()->GetComponent(0);
     ClickOn(6604, 1);
@@ -173,10 +170,7 @@ TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageOfItsOrientationAlsoO
     station.ReceiveAll();
     DMFrameView &lateral = station.GetView(), &frontal = *secondWindow.findChild<DMFrameView*>();
     lateral.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
-    Choose(6501, "Hip");
-    view->Control<QRadioButton>(6575)->click();
-    view->Control<QRadioButton>(6591)->click();
-    Choose(6520, "Brand");
+    ChooseHip();
     ClickOn(6604, 0);
     EXPECT_FALSE(lateral.GetSelectedProsthesis());
     EXPECT_TRUE(frontal.GetSelectedProsthesis());
@@ -189,10 +183,7 @@ TEST_F(DMTemplateSelectionViewTest, ACupGoesToTheHipAndNotToTheKneeBesideIt) {
     DMFrameView &knee = station.GetView(0), &hip = station.GetView(1);
     knee.GetCurrentImage()->SetAttributeValue(tag::BodyPartExamined, "KNEE");
     station.window->SetActiveView(&knee);
-    Choose(6501, "Hip");
-    view->Control<QRadioButton>(6575)->click();
-    view->Control<QRadioButton>(6591)->click();
-    Choose(6520, "Brand");
+    ChooseHip();
     ClickOn(6604, 0);
     EXPECT_FALSE(knee.GetSelectedProsthesis());
     EXPECT_TRUE(hip.GetSelectedProsthesis());
@@ -205,10 +196,7 @@ TEST_F(DMTemplateSelectionViewTest, DeleteIsNeverForAnotherTemplateThanTheOneTha
     DMFrameView &first = station.GetView(0), &beside = station.GetView(1);
     beside.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
     station.window->SetActiveView(&first);
-    Choose(6501, "Hip");
-    view->Control<QRadioButton>(6575)->click();
-    view->Control<QRadioButton>(6591)->click();
-    Choose(6520, "Brand");
+    ChooseHip();
     ClickOn(6604, 0);
     ASSERT_TRUE(first.GetSelectedProsthesis());
     first.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
@@ -233,10 +221,7 @@ TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageBesideThatIsOfItsOrie
         shown.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, &shown == lateral ? "A\\F" : "L\\F");
     }
     station.window->SetActiveView(lateral);
-    Choose(6501, "Hip");
-    view->Control<QRadioButton>(6575)->click();
-    view->Control<QRadioButton>(6591)->click();
-    Choose(6520, "Brand");
+    ChooseHip();
     ClickOn(6604, 0);
     EXPECT_TRUE(frontal->GetSelectedProsthesis());
     EXPECT_FALSE(lateral->GetSelectedProsthesis() || ofOtherStudy->GetSelectedProsthesis());
@@ -250,10 +235,7 @@ TEST_F(DMTemplateSelectionViewTest, TheImageThatIsToBeCalibratedFirstBecomesTheA
     lateral.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
     frontal.GetCurrentImage()->SetAttributeValue(tag::PixPm, "0\\0");
     station.window->SetActiveView(&lateral);
-    Choose(6501, "Hip");
-    view->Control<QRadioButton>(6575)->click();
-    view->Control<QRadioButton>(6591)->click();
-    Choose(6520, "Brand");
+    ChooseHip();
     const test::ScriptedMessageBoxes refusal{platform::IDOK};
     ClickOn(6604, 0);
     EXPECT_THAT(refusal.Texts(), ElementsAre(HasSubstr("has not been calibrated")));
@@ -273,10 +255,7 @@ TEST_F(DMTemplateSelectionViewTest, AnotherImageBecomesActiveOnlyWhenItIsMeant) 
     setDirections(0, "A\\F");
     ASSERT_TRUE(QTest::qWaitForWindowActive(station.window));
     station.window->SetActiveView(&planned);
-    Choose(6501, "Hip");
-    view->Control<QRadioButton>(6575)->click();
-    view->Control<QRadioButton>(6591)->click();
-    Choose(6520, "Brand");
+    ChooseHip();
     ClickOn(6604, 0);
     ASSERT_TRUE(planned.GetSelectedProsthesis());
 
@@ -304,10 +283,7 @@ TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageOfItsSideIfThatIsSeen
         shown->GetCurrentImage()->SetAttributeValue(tag::ImageLaterality, shown == &right ? "R" : "L");
         shown->GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, shown == &leftFromSide ? "A\\F" : "L\\F");
     }
-    Choose(6501, "Hip");
-    view->Control<QRadioButton>(6575)->click();
-    view->Control<QRadioButton>(6591)->click();
-    Choose(6520, "Brand");
+    ChooseHip();
     station.window->SetActiveView(&leftFromSide);
     ClickOn(6604, 0);
     ASSERT_TRUE(left.GetSelectedProsthesis());
@@ -323,10 +299,7 @@ TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageOfItsSideIfThatIsSeen
 }
 
 TEST_F(DMTemplateSelectionViewTest, ShowsNoSizesOfAProsthesisThatAnotherReaderHasReplaced) {
-    Choose(6501, "Hip");
-    view->Control<QRadioButton>(6575)->click();
-    view->Control<QRadioButton>(6591)->click();
-    Choose(6520, "Brand");
+    ChooseHip();
     ClickOn(6604, 1);
     auto& image = *station.GetView().GetCurrentImage();
     StoredAnnotations stored(image.GetAnnotationsOverlay()->WriteChange(""));
