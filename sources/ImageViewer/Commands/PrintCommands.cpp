@@ -142,7 +142,7 @@ void PrintCommands::OnPrint(unsigned id) {
         controller.AddCurrentFrame();
     const auto images = controller.GetImages();
     if (!AreAsInArchive({images.begin(), images.end()}, *document.GetPACSProfileManager().GetSelectedProfile()) ||
-        !HaveLatestMeasurements(images, document, "Nothing was printed or exported."))
+        !shown.IsStillShown() || !HaveLatestMeasurements(images, document, "Nothing was printed or exported."))
         return;
     if (paper)
         controller.PrintPages(*paper);

@@ -101,7 +101,7 @@ std::vector<DMImage*> ViewerPrograms::ChooseImages() const {
     return view ? GetEachOnce(GetImages(*view->GetDisplaySet())) : std::vector<DMImage*>();
 }
 
-bool ViewerPrograms::MayHandOver(const std::vector<const DMDicomTreeElement*>& elements) const {
+bool ViewerPrograms::MayHandOver(const std::vector<DMDicomTreeElement*>& elements) const {
     return AreAsInArchive(elements, *frame.GetLumedraDocument().GetPACSProfileManager().GetSelectedProfile());
 }
 
@@ -128,8 +128,7 @@ void ViewerPrograms::OnUpdateStartSelected3DViewer(platform::CommandState& state
 
 void ViewerPrograms::OnReview() {
     // The work list may have gone on to others.
-    if (const auto studies = frame.GetLumedraDocument().GetDisplaySets().GetStudies();
-        MayHandOver({studies.begin(), studies.end()}))
+    if (const auto studies = frame.GetLumedraDocument().GetDisplaySets().GetStudies(); MayHandOver(studies))
         LaunchReview(studies);
 }
 

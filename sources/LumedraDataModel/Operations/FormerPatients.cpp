@@ -130,15 +130,19 @@ bool BelongToTheirPatients(const std::vector<const DMDicomTreeElement*>& element
     return AreNoneMoved(FindOutdatedStudies(elements, profile));
 }
 
-bool AreAsInArchive(const std::vector<const DMDicomTreeElement*>& images, const DMPACSProfile& profile) {
-    const auto found = FindOutdatedStudies(images, profile);
-    return AreNoneMoved(found) &&
-           (found->corrected.empty() ||
-            platform::ShowMessageBox({.text = "Corrected in the archive since you opened these images:\n" +
-                                              found->corrected +
-                                              "\n\nRefresh the work list and open them again to have them so. Go on "
-                                              "with the images as they were?",
-                                      .buttons = platform::MessageBoxButtons::YesNo,
-                                      .icon = platform::MessageBoxIcon::Question,
-                                      .defaultIsNo = true}) == platform::IDYES);
+bool AreAsInArchive(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile) {
+    const auto found = FindOutdatedStudies({images.begin(), images.end()}, profile);
+    if (!AreNoneMoved(found))
+        return false;
+    if (found->corrected.empty())
+        return true;
+    const std::vector<platform::WeakPointer<DMDicomTreeElement>> asked(images.begin(), images.end());
+    const bool isWanted = platform::ShowMessageBox(
+                              {.text = "Corrected in the archive since you opened these images:\n" + found->corrected +
+                                       "\n\nRefresh the work list and open them again to have them so. Go on with "
+                                       "the images as they were?",
+                               .buttons = platform::MessageBoxButtons::YesNo,
+                               .icon = platform::MessageBoxIcon::Question,
+                               .defaultIsNo = true}) == platform::IDYES;
+    return isWanted && std::ranges::all_of(asked, [](const auto& image) { return image.Get() != nullptr; });
 }

@@ -130,7 +130,7 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
     Studies studies;
     for (const DMDicomTreeElement* const image : elements)
         studies[GetUids(*image)] = DescribeStudy(*image, document.GetDisplaySets());
-    if (!AreAsInArchive({elements.begin(), elements.end()}, profile) || !IsQualitySufficient(elements, profile))
+    if (!AreAsInArchive(elements, profile) || !IsQualitySufficient(elements, profile))
         return;
     const auto getImages = [&] {
         DMLumedraWorkflow::Elements images;

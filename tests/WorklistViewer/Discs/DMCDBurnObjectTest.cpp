@@ -98,7 +98,7 @@ public:
     WhileAsked(std::string question, std::function<void()> act, std::initializer_list<int> answers)
         : ScriptedMessageBoxes(answers), question(std::move(question)), act(std::move(act)) {}
     int Show(const platform::MessageBoxRequest& request) override {
-        if (request.text == question)
+        if (request.text.find(question) != std::string::npos)
             act();
         return ScriptedMessageBoxes::Show(request);
     }
@@ -238,8 +238,11 @@ TEST_F(DMCDBurnObjectTest, OpenImagesGoOnADiscAsTheyHaveBeenCorrectedMeanwhile) 
     Store(samples::CrThorax(
               {.patient = {.id = "B1", .name = "Berg^Bo", .birthDate = "19710402", .sex = "M"}, .matrix = 16}),
           {{tag::PatientOrientation, "R\\F"}});
-    EXPECT_THAT(Copy("B1", {IDNO}), ElementsAre(HasSubstr(", now R\\F")));
-    QueryWorkList();
+    {
+        const WhileAsked boxes("Corrected in the archive", [&] { QueryWorkList(); }, {IDYES});
+        Copy(GetImages("B1"));
+        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr(", now R\\F"))) << "the list has others by then";
+    }
     EXPECT_THAT(Copy("B1", {IDNO, IDNO, IDOK}), ElementsAre(viewer, more, written));
     EXPECT_THAT(Read(), ElementsAre(Pair("B1", 2)));
     for (const auto& file : fs::recursive_directory_iterator(test::SandboxFolder() / "read" / "DICOM"))
