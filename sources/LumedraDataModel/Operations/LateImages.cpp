@@ -49,8 +49,8 @@ constexpr const char* adviceToMove = "\n\nIf the new ones belong there, too, mov
                                      "select the one that has the others. If none has them any more, select the "
                                      "patient.";
 
-constexpr const char* adviceToCorrect = "\n\nIf so, select the former patient, and correct him again with Quality "
-                                        "Control > Edit > Patient.";
+constexpr const char* adviceToCorrect = "\n\nIf so, select it where it is now, and correct it again with Quality "
+                                        "Control > Edit.";
 
 std::string GetUid(const DMDicomTreeElement& study) { // also of an image's
     return study.GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or("");
@@ -113,8 +113,12 @@ bool IsFormer(const DiskNote& study) {
     return study.GetFields().contains(field::newPlace);
 }
 
-bool IsAboutPatient(const DiskNote& study) {
+bool IsAboutCorrection(const DiskNote& study) {
     return study.GetFields().contains(field::formerPatient);
+}
+
+std::string FormatOwner(DiskNote::Fields& study) {
+    return FormatPatient(study[XmlTagName(tag::PatientName)], study[XmlTagName(tag::PatientID)]);
 }
 
 // Empty when all is as it was.
@@ -215,13 +219,33 @@ void LateImages::FollowFormerStudy(const std::vector<DMDicomTreeElement*>& image
 void LateImages::FollowFormerPatient(const DMDicomTreeElement& patient, const DMDicomAttributesContainer& newValues) {
     for (const auto& study : patient.GetChildren()) {
         auto fields = NoteOwner(*study, *document.GetPACSProfileManager().GetSelectedProfile());
-        fields[field::formerPatient] =
-            FormatPatient(fields[XmlTagName(tag::PatientName)], fields[XmlTagName(tag::PatientID)]);
+        fields[field::formerPatient] = FormatOwner(fields);
         for (const auto tag : {tag::PatientName, tag::PatientID})
             if (const auto* const corrected = newValues.FindAttribute(tag))
                 fields[XmlTagName(tag)] = corrected->GetValue();
-        Follow(*study, std::move(fields));
+        FollowCorrection(*study, std::move(fields));
     }
+}
+
+void LateImages::FollowCorrected(const DMDicomTreeElement& element, const DMDicomAttributesContainer& newValues) {
+    const auto& study = element.GetLevel() == level::Study ? element : *element.GetAncestor(level::Study);
+    auto fields = NoteOwner(study, *document.GetPACSProfileManager().GetSelectedProfile());
+    const auto fieldsOfOwner = fields.size();
+    NoteCorrections(fields, element, newValues);
+    if (fields.size() == fieldsOfOwner)
+        return;
+    fields[field::formerPatient] = FormatOwner(fields);
+    FollowCorrection(study, std::move(fields));
+}
+
+// Which may follow another one. The device knows none of them.
+void LateImages::FollowCorrection(const DMDicomTreeElement& study, DiskNote::Fields fields) {
+    if (const auto earlier = Find(GetUid(study), GetArchiveName(), true); earlier != studies.end()) {
+        auto known = earlier->note->GetFields();
+        fields[field::formerPatient] = known[field::formerPatient];
+        fields.merge(known);
+    }
+    Follow(study, std::move(fields));
 }
 
 void LateImages::Follow(const DMDicomTreeElement& study, DiskNote::Fields fields) {
@@ -233,7 +257,7 @@ void LateImages::Follow(const DMDicomTreeElement& study, DiskNote::Fields fields
 
 void LateImages::FollowNoted(DiskNote note, const DMArchiveLocation& archive) {
     const std::string uid = note.Get(XmlTagName(tag::StudyInstanceUID));
-    Forget(Find(uid, archive.GetName(), IsAboutPatient(note))); // a program that was killed may have left two notes
+    Forget(Find(uid, archive.GetName(), IsAboutCorrection(note))); // a program that was killed may have left two notes
     const Clock::duration marked(std::strtoll(note.Get(field::marked).c_str(), nullptr, 10));
     studies.push_back({.uid = uid,
                        .archive = archive.GetName(),
@@ -276,10 +300,10 @@ void LateImages::AddKnown(Study& study, const std::set<std::string>& images) {
 }
 
 LateImages::Studies::iterator LateImages::Find(const std::string& uid, const std::string& archive,
-                                               bool isAboutPatient) {
+                                               bool isAboutCorrection) {
     return std::ranges::find_if(studies, [&](const Study& followed) {
         return followed.uid == uid && followed.archive == archive &&
-               (followed.note && IsAboutPatient(*followed.note)) == isAboutPatient;
+               (followed.note && IsAboutCorrection(*followed.note)) == isAboutCorrection;
     });
 }
 
@@ -404,12 +428,13 @@ void LateImages::Tell() {
         Look();
     if (IsOpened(extendedStudy)) // he reads that one first, and is asked about the others at his next step
         return;
-    TellOfFormerPatients(told);
+    TellOfLostCorrections(told);
     for (const Answer& answer : told) {
         const auto found = std::ranges::find(studies, answer.marked, &Study::marked);
         if (found == studies.end() || std::chrono::steady_clock::now() < found->askedAgain || IsOpened(found->uid))
             continue;
-        const std::string changes = answer.changes ? DescribeChanges(*answer.changes, found->known, *found->note) : "";
+        const bool isAboutImages = answer.changes && !IsAboutCorrection(*found->note);
+        const std::string changes = isAboutImages ? DescribeChanges(*answer.changes, found->known, *found->note) : "";
         const bool isOver = answer.age > (answer.changes && changes.empty() ? timeOfScanners : timeOfReaders);
         if (found->note->IsDone() || (changes.empty() && isOver)) {
             Forget(found);
@@ -438,21 +463,27 @@ void LateImages::Tell() {
 }
 
 // A device often sends all studies of a patient again.
-void LateImages::TellOfFormerPatients(const std::vector<Answer>& answers) {
-    std::string returned;
+void LateImages::TellOfLostCorrections(const std::vector<Answer>& answers) {
+    std::string lost;
     for (const Answer& answer : answers) {
         const auto found = std::ranges::find(studies, answer.marked, &Study::marked);
-        if (found == studies.end() || !IsAboutPatient(*found->note) || found->note->IsDone() || !answer.changes ||
-            !answer.changes->patient || answer.changes->patient->present != found->note->Get(field::formerPatient))
+        if (found == studies.end() || !IsAboutCorrection(*found->note) || found->note->IsDone() || !answer.changes)
             continue;
-        returned +=
-            "\n\n" + found->note->Get(field::description) + "\nYou gave it to " + answer.changes->patient->former;
+        const auto& [patient, corrections] = std::tie(answer.changes->patient, answer.changes->corrections);
+        std::string values;
+        if (patient && patient->present == found->note->Get(field::formerPatient))
+            values += "\nYou gave it to " + patient->former;
+        for (const std::string& correction : corrections)
+            values += "\nYou gave it " + correction;
+        if (values.empty())
+            continue;
+        lost += "\n\n" + found->note->Get(field::description) + values;
         Forget(found);
     }
-    if (!returned.empty())
-        platform::ShowMessageBox("The archive has this for the former patient again. The device may have sent it once "
-                                 "more." +
-                                 returned + adviceToCorrect);
+    if (!lost.empty())
+        platform::ShowMessageBox("The archive does not have this any more as you corrected it. The device may have "
+                                 "sent it once more." +
+                                 lost + adviceToCorrect);
 }
 
 DMPACSProfile* LateImages::FindInterruptedList() const {

@@ -39,6 +39,8 @@ public:
     void FollowFormerStudy(const std::vector<DMDicomTreeElement*>& images, const std::string& newPlace, bool isTold);
     // He has given this patient another ID, say. A device that sends one of his studies again does not know it.
     void FollowFormerPatient(const DMDicomTreeElement& patient, const DMDicomAttributesContainer& newValues);
+    // Likewise this study, series or image, which has got another side, say.
+    void FollowCorrected(const DMDicomTreeElement& element, const DMDicomAttributesContainer& newValues);
     // For when the user turns to other images, or asks for a list. Returns at once.
     void Look();
     // The user wants to see what comes into this study, which he has read as it is listed.
@@ -79,11 +81,12 @@ private:
     };
 
     using Studies = std::vector<Study>;
-    // Another archive may have it, too. Whose it is, is followed apart from its images.
-    Studies::iterator Find(const std::string& uid, const std::string& archive, bool isAboutPatient = false);
+    // Another archive may have it, too. What was corrected is followed apart from its images.
+    Studies::iterator Find(const std::string& uid, const std::string& archive, bool isAboutCorrection = false);
     Studies::iterator Find(const DMDicomTreeElement& study);
     void Forget(Studies::iterator study);
     void Follow(const DMDicomTreeElement& study, DiskNote::Fields fields);
+    void FollowCorrection(const DMDicomTreeElement& study, DiskNote::Fields fields);
     void FollowNoted(DiskNote note, const DMArchiveLocation& archive);
     static void AddKnown(Study& study, const std::set<std::string>& images);
     std::string GetArchiveName() const; // of the opened studies
@@ -91,7 +94,7 @@ private:
     bool IsOpened(const std::string& studyUid) const;
     static News Describe(const Study& study, const std::string& changes, const Answer& answer);
     void Tell();
-    void TellOfFormerPatients(const std::vector<Answer>& answers);
+    void TellOfLostCorrections(const std::vector<Answer>& answers);
     void Open(const std::string& study, const std::string& archive);
 
     DMLumedraDoc& document;

@@ -6,6 +6,8 @@
 #include "DicomDataModel/DataSets/DicomXml.h"
 #include "LumedraDataModel/Operations/NotedArchive.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
+#include "StudyDataModel/Images/Corrections.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 
 namespace {
 
@@ -15,6 +17,7 @@ constexpr const char* characterSet = "Character Set";
 constexpr const char* otherPatient = "Other Patient ";
 constexpr const char* wanted = "Wanted ";
 constexpr const char* series = "Series ";
+constexpr const char* corrected = "Corrected ";
 } // namespace field
 
 const std::string wantedSeries = field::wanted + XmlTagName(tag::SeriesInstanceUID);
@@ -54,6 +57,20 @@ DiskNote::Fields NoteWithoutImages(const DMDicomTreeElement& study, const DMPACS
     for (const auto& [id, name] : study.GetOtherPatients())
         fields[field::otherPatient + id] = name;
     return fields;
+}
+
+std::string GetUid(const DMDicomTreeElement& element) {
+    return GetValue(element, DMPACSMetaModel::GetUniqueKeyTag(element.GetLevel()));
+}
+
+// The element itself, or one below it
+DMDicomTreeElement* Find(DMDicomTreeElement& element, const std::string& uid) {
+    if (GetUid(element) == uid)
+        return &element;
+    for (const auto& child : element.GetChildren())
+        if (auto* const found = Find(*child, uid))
+            return found;
+    return nullptr;
 }
 
 // Gives each the rest of its name and its value.
@@ -110,6 +127,19 @@ DiskNote::Fields NoteOwner(const DMDicomTreeElement& study, const DMPACSProfile&
     return fields;
 }
 
+void NoteCorrections(DiskNote::Fields& ownedStudy, const DMDicomTreeElement& element,
+                     const DMDicomAttributesContainer& newValues) {
+    for (const auto tag :
+         GetCorrectableTags(element.GetLevel(), GetValue(element, tag::Modality, Relatives::Ancestors)))
+        if (const auto* const value = newValues.FindAttribute(tag)) {
+            ownedStudy[field::corrected + XmlTagName(tag) + GetUid(element)] = value->GetValue();
+            if (element.GetLevel() == level::Study)
+                continue;
+            const auto& series = element.GetLevel() == level::Series ? element : *element.GetParent();
+            ownedStudy[field::series + GetValue(series, tag::SeriesInstanceUID)] = ListImages(series);
+        }
+}
+
 bool StaysAny(const DiskNote::Fields& formerStudy) {
     return formerStudy.contains(wantedSeries);
 }
@@ -134,6 +164,11 @@ std::unique_ptr<DMDicomTreeElement> ReadNotedStudy(const DiskNote& note) {
     study->SetOtherPatients(std::move(others));
     ForEachField(note, field::series,
                  [&](const auto& uid, const auto& value) { study->AddChild(ReadSeries(uid, value)); });
+    constexpr std::size_t tagLength = 8;
+    ForEachField(note, field::corrected, [&](const std::string& tagAndUid, const auto& value) {
+        if (auto* const element = Find(*study, tagAndUid.substr(tagLength)))
+            element->SetAttributeValue(ParseHexTag(tagAndUid.substr(0, tagLength)), value);
+    });
     auto patient = std::make_unique<DMDicomTreeElement>(level::Patient);
     patient->AddChild(std::move(study));
     return patient;

@@ -7,6 +7,7 @@
 #include <optional>
 #include <set>
 
+class DMDicomAttributesContainer;
 class DMDicomTreeElement;
 class DMPACSProfile;
 
@@ -18,6 +19,9 @@ DiskNote::Fields NoteFormerStudy(const std::vector<DMDicomTreeElement*>& images,
                                  const std::optional<DiskNote>& earlier);
 // Whose the study is, whatever comes into it.
 DiskNote::Fields NoteOwner(const DMDicomTreeElement& study, const DMPACSProfile& profile);
+// What this study, series or image has got from quality control, as far as it matters to readers.
+void NoteCorrections(DiskNote::Fields& ownedStudy, const DMDicomTreeElement& element,
+                     const DMDicomAttributesContainer& newValues);
 bool StaysAny(const DiskNote::Fields& formerStudy);
 std::set<std::string> ReadNotedImages(const DiskNote& note);              // their UIDs
 std::unique_ptr<DMDicomTreeElement> ReadNotedStudy(const DiskNote& note); // as the only one of its patient

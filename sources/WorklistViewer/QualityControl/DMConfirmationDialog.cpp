@@ -83,9 +83,14 @@ std::string DescribeImagesToCome(const DMQCActionEdit& action) {
     if (action.MovesImages())
         return "\nImages that are still to come from the device will not follow: they go to the former patient or "
                "study. Lumedra tells you here when some have come.";
-    return action.IsModified(tag::PatientName) || action.IsModified(tag::PatientID)
-               ? "\nImages that are still to come from the device will name the patient as before: choose Edit > "
-                 "Patient again once all are there."
+    if (action.IsModified(tag::PatientName) || action.IsModified(tag::PatientID))
+        return "\nImages that are still to come from the device will name the patient as before: choose Edit > "
+               "Patient again once all are there.";
+    const auto level = action.GetLevel();
+    return level == level::Study || level == level::Series
+               ? "\nImages that are still to come from the device will have the former values: choose Edit > " +
+                     std::string(level == level::Study ? "Study" : "Series") +
+                     " again once all are there, and change nothing."
                : "";
 }
 

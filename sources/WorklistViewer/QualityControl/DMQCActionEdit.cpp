@@ -10,6 +10,7 @@
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextCase.h"
 #include "Platform/Texts/TextIds.h"
+#include "StudyDataModel/Images/Corrections.h"
 #include "StudyDataModel/Searches/DMSearchFilter.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/DMDate.h"
@@ -538,7 +539,7 @@ void DMQCActionEdit::FindDisputedTags() {
     studiesOfPatient.clear();
     remarks.clear();
     if (GetLevel() != level::Patient && !MovesImages())
-        return;
+        return FindFormerValuesInImages();
     const auto contradict = [](std::uint32_t tag, const std::string& known, const std::string& other) {
         return !known.empty() && !other.empty() && known != other && // not all archives tell them all
                !(tag == tag::PatientName && IsNameAsFarAsKept(other, known));
@@ -563,6 +564,33 @@ void DMQCActionEdit::FindDisputedTags() {
     if (hasLateImages || !FindOtherNamesInImages().empty())
         std::ranges::copy_if(identityTags, std::inserter(disputedTags, disputedTags.end()),
                              [&](auto tag) { return !GetSourceValue(tag).empty(); });
+}
+
+// A device that still sends does not know what was corrected here: its images have the former description, though the
+// archive lists the new one. Selected images may well differ.
+void DMQCActionEdit::FindFormerValuesInImages() {
+    std::vector<std::uint32_t> tags;
+    for (const auto& [tag, attribute] : modified.GetAttributes())
+        if (DMPACSMetaModel::GetInstance().FindLevelOfTag(tag).value_or(level::Patient) < level::Patient)
+            tags.push_back(tag);
+    if (GetLevel() == level::Image || tags.empty())
+        return;
+    const auto series = GetLevel() == level::Series ? GetSourceValue(tag::SeriesInstanceUID) : "";
+    DMDicomTreeElement found(level::WorkList);
+    try {
+        FlatQueryAndWait(
+            found, tags, GetArchiveLocation(),
+            DMSearchFilter("", {DMDicomAttribute(tag::StudyInstanceUID, GetSourceValue(tag::StudyInstanceUID)),
+                                DMDicomAttribute(tag::SeriesInstanceUID, series),
+                                DMDicomAttribute(tag::QueryRetrieveLevel, "IMAGE")}));
+    } catch (const DMException& exception) { // what the user has changed can be written all the same
+        LogException(LogLevel::Warn, exception);
+    }
+    for (const auto& image : found.GetChildren())
+        for (const auto tag : tags)
+            if (const auto known = GetSourceValue(tag);
+                !known.empty() && DescribeCorrection(tag, known, GetStoredValue(*image, tag)))
+                disputedTags.insert(tag);
 }
 
 void DMQCActionEdit::RemoveUnchangedAttributes() {

@@ -117,6 +117,7 @@ private:
     bool IsUnderOtherId(const Attributes& answer) const;
     void ListImagesOfPatient(const std::string& study);
     void FindDisputedTags();
+    void FindFormerValuesInImages();
     void RefuseValue(std::uint32_t tag, const std::string& reason);
     void RefuseDate(std::uint32_t tag);
     void CheckDates();
@@ -128,7 +129,7 @@ private:
     Definitions editableAttributes;
     Attributes target;
     Attributes source; // what requests need to know of the first source, which may be deleted while they run
-    std::set<std::uint32_t> disputedTags; // of a patient's identity, which his studies or images tell differently
+    std::set<std::uint32_t> disputedTags; // of which his studies, or the images, tell something else
     bool targetPatientExists = false;     // in the archive
     std::string doubt;
     std::optional<std::string> newAllergies;    // of the other person whom the images go to

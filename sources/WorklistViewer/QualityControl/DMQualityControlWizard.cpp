@@ -125,6 +125,19 @@ void FollowFormerStudy(const DMQCActionMove& move, bool isTold, LateImages& late
     lateImages.FollowFormerStudy({images.begin(), images.end()}, newPlace, isTold);
 }
 
+void FollowCorrections(const DMQCActionEdit& edit, LateImages& lateImages) {
+    const auto& newValues = edit.GetModifiedAttributes();
+    if (edit.ChangesPatient())
+        lateImages.FollowFormerPatient(*edit.GetFirstSource().GetAncestor(level::Patient), newValues);
+    if (edit.GetLevel() == level::Patient)
+        return;
+    std::set<const DMDicomTreeElement*> corrected;
+    for (const auto* const image : edit.GetSources())
+        corrected.insert(edit.GetLevel() == level::Image ? image : image->GetAncestor(edit.GetLevel()));
+    for (const auto* const element : corrected)
+        lateImages.FollowCorrected(*element, newValues);
+}
+
 bool IsBeingCopied(const DMDicomTreeElement& image, const ArchiveOperations& operations) {
     return std::ranges::any_of(operations.GetRunning(), [&](const auto& operation) {
         return operation->GetOperationType() == OperationType::CopyTo && operation->IsAboutPatientOf(image);
@@ -307,9 +320,8 @@ bool DMQualityControlWizard::CarryOut() {
         if (const auto* const move = dynamic_cast<const DMQCActionMove*>(&action); move && move->MovesImages())
             FollowFormerStudy(*move, isTold, document.GetLateImages());
         else if (const auto* const edit = dynamic_cast<const DMQCActionEdit*>(&action);
-                 edit && edit->AreSourcesArchived() && edit->ChangesPatient())
-            document.GetLateImages().FollowFormerPatient(*edit->GetFirstSource().GetAncestor(level::Patient),
-                                                         edit->GetModifiedAttributes());
+                 edit && edit->AreSourcesArchived())
+            FollowCorrections(*edit, document.GetLateImages());
     }
     return !progress.IsRefused();
 }

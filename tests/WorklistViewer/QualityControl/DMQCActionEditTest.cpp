@@ -83,6 +83,22 @@ TEST_F(DMQCActionEditTest, StudiesThatTellDifferentlyWhoThePatientIsGetWhatTheUs
                 testing::IsSupersetOf({"C1 " + shown, "C1 " + shown}));
 }
 
+TEST_F(DMQCActionEditTest, ImagesThatComeAfterACorrectionOfTheirSeriesGetItWithoutBeingChangedAnyMore) {
+    const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16});
+    Store({images.front()}, {{tag::SeriesInstanceUID, "1.2.3"}, {tag::SeriesDescription, "Schulter links"}});
+    Store({images.back()}, {{tag::SeriesInstanceUID, "1.2.3"}, {tag::SeriesDescription, "Schulter rechts"}});
+    QueryWorkList();
+    auto action = MakeAction("C1", level::Series);
+    const std::string shown = GetStoredValue(*GetImages("C1").front(), tag::SeriesDescription);
+    action.SetModifiedAttributes(Edit(action, {}));
+    EXPECT_THAT(action.GetModifiedAttributes().GetAttributes(), SizeIs(1));
+    EXPECT_EQ(CarryOut(action), 0);
+    EXPECT_THAT(AskArchive("IMAGE", {tag::PatientID, tag::SeriesDescription}),
+                testing::IsSupersetOf({"C1 " + shown, "C1 " + shown}));
+    action.SetModifiedAttributes(Edit(action, {}));
+    EXPECT_EQ(action.GetHint(), platform::LoadString(20045));
+}
+
 TEST_F(DMQCActionEditTest, WhatCannotBeRightIsRefusedWithAReason) {
     const auto accessionNumberOfBo = GetStoredValue(*GetImages("B1").front(), tag::AccessionNumber);
     const struct {

@@ -608,6 +608,31 @@ TEST_F(DMQualityControlWizardTest, WhoHasGivenAPatientAnotherIDOrNameIsToldWhich
     }
 }
 
+TEST_F(DMQualityControlWizardTest, WhoHasCorrectedASideIsToldWhenADeviceBringsTheWrongOneBack) {
+    const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16});
+    const auto send = [&] {
+        Store(images, {{tag::SeriesDescription, "Schulter rechts"}, {tag::PatientOrientation, "R\\F"}});
+    };
+    const auto correct = [&](int level, std::uint32_t tag, const std::string& value) {
+        QueryWorkList();
+        DMImage& image = *GetImages("C1")[0];
+        auto edit = level == level::Image ? DMQCActionEditExpert("", location, Images{&image})
+                                          : DMQCActionEditExpert("", location, image, level);
+        const auto& offered = edit.GetEditableAttributes();
+        const auto row = std::ranges::find(offered, tag, &DMDicomTag::tag) - offered.begin();
+        Run(edit, {Enter(newPatientId + static_cast<int>(row), value, nextButton), Click(writeButton), WaitForEnd});
+    };
+    send();
+    correct(level::Series, tag::SeriesDescription, "Schulter links");
+    correct(level::Image, tag::PatientOrientation, "L\\F");
+    send();
+    const ScriptedMessageBoxes reports{platform::IDOK};
+    document.GetLateImages().Look();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reports.Texts().empty(); }));
+    EXPECT_THAT(reports.Texts(),
+                ElementsAre(AllOf(HasSubstr("Schulter links, now Schulter rechts\n"), HasSubstr("L\\F, now R\\F\n"))));
+}
+
 TEST_F(DMQualityControlWizardTest, WhoMovesImagesBackHimselfIsToldOnlyOfOthers) {
     const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16});
     const auto moveStudy = [&](const std::string& patientId, std::vector<Step> steps) {
