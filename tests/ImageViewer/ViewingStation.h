@@ -9,8 +9,10 @@
 #include "LumedraDataModel/EmptySettings.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/ImageHanging.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "StudyDataModel/WorkList/CreateTreeElement.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "samples/SampleStudies.h"
@@ -44,12 +46,16 @@ public:
     // All of it
     std::vector<DMImage*> Show(const samples::Images& images, int rows = 1, int columns = 1);
 
+    // Where nobody corrects them
+    void TakeImagesFromDisc() { document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(&disc); }
+
     DMFrameView& GetView(int index = 0) { return *window->findChildren<DMFrameView*>().at(index); }
 
     DMLumedraDoc document;
     DMImageViewerFrameWnd* window = nullptr;
 
 private:
+    DMArchiveLocation disc{"Disc", "", false};
     static DMDicomTreeElement& Provide(DMDicomTreeElement& parent, const DMDataset& dataset, std::uint32_t uid);
 
     std::map<DMImage*, std::unique_ptr<DMDataset>> expected;

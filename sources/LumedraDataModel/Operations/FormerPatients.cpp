@@ -134,15 +134,18 @@ bool AreAsInArchive(const std::vector<DMDicomTreeElement*>& images, const DMPACS
     const auto found = FindOutdatedStudies({images.begin(), images.end()}, profile);
     if (!AreNoneMoved(found))
         return false;
-    if (found->corrected.empty())
+    if (found->corrected.empty() && !found->isArchiveSilent)
         return true;
+    const std::string reason =
+        found->corrected.empty()
+            ? "The archive does not tell whether these images have been corrected, or moved to another patient, since "
+              "you opened them."
+            : "Corrected in the archive since you opened these images:\n" + found->corrected +
+                  "\n\nRefresh the work list and open them again to have them so.";
     const std::vector<platform::WeakPointer<DMDicomTreeElement>> asked(images.begin(), images.end());
-    const bool isWanted = platform::ShowMessageBox(
-                              {.text = "Corrected in the archive since you opened these images:\n" + found->corrected +
-                                       "\n\nRefresh the work list and open them again to have them so. Go on with "
-                                       "the images as they were?",
-                               .buttons = platform::MessageBoxButtons::YesNo,
-                               .icon = platform::MessageBoxIcon::Question,
-                               .defaultIsNo = true}) == platform::IDYES;
+    const bool isWanted = platform::ShowMessageBox({.text = reason + " Go on with the images as they were?",
+                                                    .buttons = platform::MessageBoxButtons::YesNo,
+                                                    .icon = platform::MessageBoxIcon::Question,
+                                                    .defaultIsNo = true}) == platform::IDYES;
     return isWanted && std::ranges::all_of(asked, [](const auto& image) { return image.Get() != nullptr; });
 }

@@ -30,7 +30,10 @@ const std::string badName = "O'Neil \"X\"; touch x^$(touch y) `touch z` %s /auto
 
 class ViewerPrograms : public Test {
 protected:
-    ViewerPrograms() { fs::create_directories(folder); }
+    ViewerPrograms() {
+        fs::create_directories(folder);
+        station.TakeImagesFromDisc();
+    }
     ~ViewerPrograms() override {
         for (const std::string& pid : ReadLines("pid"))
             kill(std::stoi(pid), SIGTERM);

@@ -33,6 +33,8 @@ constexpr ShownOverlays withoutTexts{true, true, true, false, false, false};
 
 class PrintTest : public Test {
 protected:
+    PrintTest() { station.TakeImagesFromDisc(); }
+
     DMPrinterConfiguration MakePrinter(const std::string& type, int width, int height) const {
         DMPrinterConfiguration printer("Printer");
         printer.type = type;
@@ -268,7 +270,10 @@ TEST_F(PrintTest, NoPictureLeavesUnderTheNameOfAFormerPatient) {
     EXPECT_EQ(GetFiles(), QStringList("Scan.bmp"));
     QFile::remove(folder.filePath("Scan.bmp"));
     archive.Stop();
-    EXPECT_THAT(exportPicture({}), IsEmpty());
+    EXPECT_THAT(exportPicture({platform::IDNO}),
+                ElementsAre(HasSubstr("does not tell whether these images have been")));
+    EXPECT_THAT(GetFiles(), IsEmpty());
+    EXPECT_THAT(exportPicture({platform::IDYES}), SizeIs(1));
     EXPECT_EQ(GetFiles(), QStringList("Scan.bmp")) << "what is open needs no archive";
 }
 

@@ -480,7 +480,8 @@ TEST_F(DMCDBurnObjectTest, ADiscWithoutWhatTheArchiveDoesNotGiveIsWrittenOnlyOnR
 
 TEST_F(DMCDBurnObjectTest, TellsThatTheArchiveGivesNothing) {
     archive.Stop();
-    EXPECT_THAT(Copy("B1", {IDNO, IDOK}), ElementsAre(viewer, HasSubstr("2 of 2 images of Berg, Bo")));
+    EXPECT_THAT(Copy("B1", {IDYES, IDNO, IDOK}),
+                ElementsAre(HasSubstr("does not tell"), viewer, HasSubstr("2 of 2 images of Berg, Bo")));
     EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
 }
 
