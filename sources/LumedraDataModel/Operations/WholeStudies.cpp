@@ -38,6 +38,7 @@ std::string GetUid(const DMDicomTreeElement& study) {
 } // namespace
 
 WholeStudies::WholeStudies() = default;
+WholeStudies::WholeStudies(WholeStudies&&) noexcept = default;
 WholeStudies::~WholeStudies() = default;
 
 void WholeStudies::Add(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile) {

@@ -14,6 +14,7 @@ class WholeStudies {
 public:
     WholeStudies();
     WholeStudies(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile) { Add(images, profile); }
+    WholeStudies(WholeStudies&&) noexcept;
     ~WholeStudies();
 
     // Notes the studies of these images in which the user has chosen everything, and anew what is noted already.

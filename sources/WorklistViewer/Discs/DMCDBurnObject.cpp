@@ -108,19 +108,6 @@ void SortByNumbers(std::vector<DMImage*>& images) {
     });
 }
 
-// Scanners may have sent more while the disc was filled, or waited. False when it is not to be written without them.
-bool WantsNoLaterImages(const WholeStudies& studies, const std::string& otherwise) {
-    try {
-        const std::string later = studies.DescribeLaterImages();
-        return later.empty() ||
-               Ask("Meanwhile the archive has got more images:\n" + later + "\nWrite the CD without them? " + otherwise,
-                   true);
-    } catch (const DMException& exception) { // the user does not wait for the answer
-        LogException(LogLevel::Warn, exception);
-        return false;
-    }
-}
-
 } // namespace
 
 void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, const DMPACSProfile& profile) {
@@ -175,7 +162,7 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
         if (const auto content = ReadContent(*disc); content && WantsMixedPatients(*content) &&
                                                      IsUpToDate(*content, profile) &&
                                                      BurnDisc(*disc, content->Describe()))
-            TellLaterChanges(*content, profile);
+            TellLaterChanges(*content, profile, wholeStudies);
     disc.reset();
 }
 
@@ -188,14 +175,16 @@ bool DMCDBurnObject::OfferEarlierDiscs(const DMPACSProfile& profile) {
         if (!content)
             return false;
         const std::string description = content->Describe();
+        const WholeStudies whole = FindWholeStudies(*content, profile);
         if (content->GetUids().empty()) {
             earlier.Remove();
         } else if (Ask(description + " has not been burned yet.\nShall it be burned now?", !content->IsComplete()) &&
-                   IsUpToDate(*content, profile) && HasWholeStudies(*content, profile) &&
+                   IsUpToDate(*content, profile) &&
+                   WantsNoLaterImages(whole, "If not, have it removed, and copy the study again.") &&
                    WantsMixedPatients(*content)) {
             if (!BurnDisc(earlier, description))
                 return false;
-            TellLaterChanges(*content, profile);
+            TellLaterChanges(*content, profile, whole);
             copied.insert(content->GetUids().begin(), content->GetUids().end());
         } else if (Ask(description + " is not burned.\nShall it be removed from this computer?", true)) {
             earlier.Remove();
@@ -239,7 +228,8 @@ bool DMCDBurnObject::IsUpToDate(const DiscContent& content, const DMPACSProfile&
 }
 
 // Somebody may have had to fetch an empty disc first.
-void DMCDBurnObject::TellLaterChanges(const DiscContent& content, const DMPACSProfile& profile) const {
+void DMCDBurnObject::TellLaterChanges(const DiscContent& content, const DMPACSProfile& profile,
+                                      const WholeStudies& studies) const {
     const auto outdated = FindOutdated(content, profile);
     const std::string changes = outdated ? outdated->moved + outdated->corrected : "";
     if (!changes.empty() && changes != knownChanges)
@@ -251,18 +241,36 @@ void DMCDBurnObject::TellLaterChanges(const DiscContent& content, const DMPACSPr
         platform::ShowMessageBox(
             "The archive did not tell whether images of this CD have been moved to another patient, "
             "or corrected, while it was being written. Look before you hand it out.");
+    try {
+        if (const std::string later = studies.DescribeLaterImages(); !later.empty() && later != knownLaterImages)
+            platform::ShowMessageBox("This CD is not complete. While it was being written, the archive has got more "
+                                     "images:\n" +
+                                     later + "\nCopy the study to another CD once all are there.");
+    } catch (const DMException& exception) { // the user does not wait for the answer
+        LogException(LogLevel::Warn, exception);
+    }
 }
 
-// False when the user does not want a disc without what the archive has got since an earlier session. Of a disc that
-// lacks images anyway, he knows.
-bool DMCDBurnObject::HasWholeStudies(const DiscContent& content, const DMPACSProfile& profile) const {
-    if (!content.IsComplete())
-        return true;
+// Of a disc that lacks images anyway, the user knows.
+WholeStudies DMCDBurnObject::FindWholeStudies(const DiscContent& content, const DMPACSProfile& profile) const {
     WholeStudies studies;
     for (const DMDicomTreeElement* const study : content.GetWorkList().GetStudies())
-        if (content.GetSource(*study).isOfWholeStudy)
+        if (content.IsComplete() && content.GetSource(*study).isOfWholeStudy)
             studies.Add(*study, FindSource(content, *study, profile));
-    return WantsNoLaterImages(studies, "If not, have it removed, and copy the study again.");
+    return studies;
+}
+
+// Scanners may have sent more while the disc was filled, or waited. False when it is not to be written without them.
+bool DMCDBurnObject::WantsNoLaterImages(const WholeStudies& studies, const std::string& otherwise) {
+    try {
+        knownLaterImages = studies.DescribeLaterImages();
+        return knownLaterImages.empty() || Ask("Meanwhile the archive has got more images:\n" + knownLaterImages +
+                                                   "\nWrite the CD without them? " + otherwise,
+                                               true);
+    } catch (const DMException& exception) { // the user does not wait for the answer
+        LogException(LogLevel::Warn, exception);
+        return false;
+    }
 }
 
 bool DMCDBurnObject::BeginDisc() {

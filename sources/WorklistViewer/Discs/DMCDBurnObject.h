@@ -35,8 +35,9 @@ private:
                              const DMPACSProfile& profile) const;
     std::optional<OutdatedStudies> FindOutdated(const DiscContent& content, const DMPACSProfile& profile) const;
     bool IsUpToDate(const DiscContent& content, const DMPACSProfile& profile); // or the user goes on all the same
-    void TellLaterChanges(const DiscContent& content, const DMPACSProfile& profile) const;
-    bool HasWholeStudies(const DiscContent& content, const DMPACSProfile& profile) const;
+    void TellLaterChanges(const DiscContent& content, const DMPACSProfile& profile, const WholeStudies& studies) const;
+    WholeStudies FindWholeStudies(const DiscContent& content, const DMPACSProfile& profile) const;
+    bool WantsNoLaterImages(const WholeStudies& studies, const std::string& otherwise);
     bool BeginDisc();
     bool Fill(const std::vector<DMDicomTreeElement*>& images, const Studies& studies, const DMPACSProfile& profile);
     void NoteWanted(const std::vector<DMDicomTreeElement*>& images, const Studies& studies,
@@ -47,5 +48,7 @@ private:
     std::optional<DiscSession> disc; // waits for more images
     Uids copied;                     // what is on it, and on discs that were written before it
     WholeStudies wholeStudies;       // of which images are on it
-    std::string knownChanges;        // in the archive, with which the user wants it all the same
+    // In the archive, with which the user wants it all the same
+    std::string knownChanges;
+    std::string knownLaterImages;
 };

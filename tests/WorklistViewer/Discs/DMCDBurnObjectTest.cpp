@@ -149,6 +149,16 @@ TEST_F(DMCDBurnObjectTest, ADiscWaitsForImagesThatAreStillComing) {
     EXPECT_THAT(Read(), ElementsAre(Pair("A1", 6)));
 }
 
+TEST_F(DMCDBurnObjectTest, ImagesThatComeWhileADiscIsBeingWrittenAreToldOf) {
+    const WhileAsked boxes("A CD with 4 images of Hansen, Anna has been written.", [&] { StoreMoreImages(); },
+                           {IDNO, IDNO, IDOK, IDOK});
+    GetImages("A1").front()->GetAncestor(level::Study)->SetSelected(true, true, true);
+    Copy(GetImages("A1"));
+    EXPECT_THAT(boxes.Texts(),
+                ElementsAre(viewer, more, written,
+                            AllOf(StartsWith("This CD is not complete."), HasSubstr("\n2 of Hansen, Anna"))));
+}
+
 TEST_F(DMCDBurnObjectTest, PatientsWithoutAnIdAreToldApartByTheirNames) {
     for (const samples::Patient& patient : {samples::Patient{.id = "C1", .name = "Nemo^Ada"}, {"C2", "Nemo^Ben"}})
         Store(samples::CrThorax({.patient = patient, .matrix = 16}), {{tag::PatientID, ""}});
