@@ -240,20 +240,21 @@ DMFrameView* DMTemplateSelectionView::FindViewFor(const DMOrthoTemplateDataId& i
     DMFrameView* const active = GetActiveFrameView();
     if (!active || GetOrientation(*active) == OrthoImageOrientation::None)
         return active;
+    const auto type = static_cast<OrthoArthroplastyType>(GetChosen(typeBox).value_or(0));
     std::vector<DMFrameView*> fitting;
     for (View* const each : GetDocument()->GetViews())
-        if (auto* const view = dynamic_cast<DMFrameView*>(each);
-            view && !view->size().isEmpty() && GetOrientation(*view) == id.imageOrientation)
+        if (auto* const view = dynamic_cast<DMFrameView*>(each); view && !view->size().isEmpty() &&
+                                                                 GetOrientation(*view) == id.imageOrientation &&
+                                                                 !ShowsOtherJoint(type, *view))
             fitting.push_back(view);
-    const auto type = static_cast<OrthoArthroplastyType>(GetChosen(typeBox).value_or(0));
     const auto getPreference = [&](const DMFrameView* view) {
         const auto isSame = [&](std::uint32_t tag) {
             return view->GetCurrentImage()->GetAttributeValue(tag, Relatives::Ancestors) ==
                    active->GetCurrentImage()->GetAttributeValue(tag, Relatives::Ancestors);
         };
         const auto* const frame = view->GetParentFrame();
-        return std::tuple(!ShowsOtherJoint(type, *view), isSame(tag::StudyDate), MayShow(id.side, *view),
-                          isSame(tag::StudyInstanceUID), frame == GetParentFrame(), frame->GetActiveView() == view);
+        return std::tuple(isSame(tag::StudyDate), MayShow(id.side, *view), isSame(tag::StudyInstanceUID),
+                          frame == GetParentFrame(), frame->GetActiveView() == view);
     };
     return fitting.empty() ? active : *std::ranges::max_element(fitting, {}, getPreference);
 }

@@ -249,7 +249,7 @@ void LateImages::FollowCorrection(const DMDicomTreeElement& study, DiskNote::Fie
 }
 
 void LateImages::Follow(const DMDicomTreeElement& study, DiskNote::Fields fields) {
-    fields[field::description] = DescribeStudy(study);
+    fields.try_emplace(field::description, DescribeStudy(study));
     fields[field::marked] = std::to_string(Clock::now().time_since_epoch().count());
     FollowNoted(DiskNote(noteSubject, std::move(fields)),
                 *document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation());
@@ -474,7 +474,7 @@ void LateImages::TellOfLostCorrections(const std::vector<Answer>& answers) {
         if (patient && patient->present == found->note->Get(field::formerPatient))
             values += "\nYou gave it to " + patient->former;
         for (const std::string& correction : corrections)
-            values += "\nYou gave it " + correction;
+            values += "\n" + correction;
         if (values.empty())
             continue;
         lost += "\n\n" + found->note->Get(field::description) + values;

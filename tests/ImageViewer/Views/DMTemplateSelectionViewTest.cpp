@@ -187,6 +187,11 @@ TEST_F(DMTemplateSelectionViewTest, ACupGoesToTheHipAndNotToTheKneeBesideIt) {
     ClickOn(6604, 0);
     EXPECT_FALSE(knee.GetSelectedProsthesis());
     EXPECT_TRUE(hip.GetSelectedProsthesis());
+
+    hip.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
+    station.window->SetActiveView(&hip);
+    ClickOn(6604, 1);
+    EXPECT_FALSE(knee.GetSelectedProsthesis()) << "although it alone is of that orientation";
 }
 
 TEST_F(DMTemplateSelectionViewTest, DeleteIsNeverForAnotherTemplateThanTheOneThatWasPlacedLast) {

@@ -595,11 +595,19 @@ TEST_F(DMQualityControlWizardTest, WhoHasGivenAPatientAnotherIDOrNameIsToldWhich
     const auto images = samples::CrThorax({.patient = patient, .matrix = 16});
     Store(images);
     Store(samples::CrThorax({.patient = patient, .number = 2, .matrix = 16}));
-    for (const auto& [control, value, present] : {std::tuple{newPatientId, "R1", "to Latz, Lola (R1)\n"},
-                                                  std::tuple{newPatientName, "Lutz^Lola", "to Lutz, Lola (C1)\n"}}) {
-        QueryWorkList();
-        DMQCActionEditExpert edit("", location, *GetImages("C1")[0], level::Patient);
-        Run(edit, {Enter(control, value, nextButton), Click(writeButton), WaitForEnd});
+    using Correction = std::pair<int, std::string>;
+    const std::pair<std::vector<Correction>, std::string> cases[] = {
+        {{{newPatientId, "R1"}}, "to Latz, Lola (R1)\n"},
+        {{{newPatientName, "Lutz^Lola"}}, "to Lutz, Lola (C1)\n"},
+        {{{newPatientId, "R2"}, {newPatientName, "Lotz^Lola"}}, "to Lotz, Lola (R2)\n"}};
+    for (const auto& [corrections, present] : cases) {
+        std::string id = "C1";
+        for (const auto& [control, value] : corrections) {
+            QueryWorkList();
+            DMQCActionEditExpert edit("", location, *GetImages(id)[0], level::Patient);
+            Run(edit, {Enter(control, value, nextButton), Click(writeButton), WaitForEnd});
+            id = control == newPatientId ? value : id;
+        }
         Store(images);
         const ScriptedMessageBoxes reports{platform::IDOK};
         document.GetLateImages().Look();
