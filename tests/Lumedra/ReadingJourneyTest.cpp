@@ -859,7 +859,12 @@ TEST_F(ReadingJourney, LateImagesAreToldOfAlsoWhenTheirStudyIsMarkedInAnotherArc
     });
 }
 
-TEST_F(ReadingJourney, LateImagesAreShownFromTheirArchiveAlsoWhenAnotherHasGotItsName) {
+class ReplacedArchive : public ReadingJourney, public WithParamInterface<bool> {};
+
+INSTANTIATE_TEST_SUITE_P(ScannerSendsTo, ReplacedArchive, Bool(),
+                         [](const auto& info) { return info.param ? "Successor" : "OldOne"; });
+
+TEST_P(ReplacedArchive, LateImagesAreShownFromWhereTheyHaveCome) {
     const auto chest = samples::CrThorax({.patient = anna, .matrix = 64});
     const auto objects = samples::Save({{chest.front()}}, test::SandboxFolder() / "copied");
     const test::PracticeArchive archive({.objects = {objects}}), other({.objects = {objects}});
@@ -883,13 +888,13 @@ TEST_F(ReadingJourney, LateImagesAreShownFromTheirArchiveAlsoWhenAnotherHasGotIt
         const DMArchiveLocation successor(name, "127.0.0.1", other.AeTitle(), other.Port(),
                                           ArchiveLocationType::Archive, "", false, 0);
         locations.UpdateArchiveLocation(successor, successor);
-        Send({{chest.back()}}, archive);
+        Send({{chest.back()}}, GetParam() ? other : archive);
         const test::ScriptedMessageBoxes reader{platform::IDYES};
         ClickProfile(workList, 1);
         auto& profiles = program.GetDocument().GetPACSProfileManager();
         EXPECT_TRUE(
             test::ProcessEventsUntil([&] { return profiles.GetSelectedProfile() == profiles.GetDefaultProfile(); }));
-        EXPECT_EQ(profiles.GetSelectedProfile()->GetArchiveLocation()->GetName(), "Old PACS");
+        EXPECT_EQ(profiles.GetSelectedProfile()->GetArchiveLocation()->GetName(), GetParam() ? name : "Old PACS");
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

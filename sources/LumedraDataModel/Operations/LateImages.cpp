@@ -13,6 +13,7 @@
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
+#include "LumedraDataModel/Settings/FindByName.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
@@ -318,13 +319,19 @@ std::string LateImages::GetArchiveName() const {
 
 void LateImages::Look() {
     std::vector<Question> questions;
-    for (Study& study : studies)
-        if (study.note)
-            if (const auto* const archive =
-                    FindPresent(ReadNotedArchive(*study.note), document.GetArchiveLocations())) {
-                study.archive = archive->GetName(); // an administrator may have renamed it
-                questions.push_back({study.marked, *study.note, *archive});
-            }
+    for (Study& study : studies) {
+        if (!study.note)
+            continue;
+        const DMArchiveLocation noted = ReadNotedArchive(*study.note);
+        const auto* const archive = FindPresent(noted, document.GetArchiveLocations());
+        if (!archive)
+            continue;
+        study.archive = archive->GetName(); // an administrator may have renamed it
+        questions.push_back({study.marked, *study.note, *archive});
+        if (const auto* const successor = FindByName(document.GetArchiveLocations(), noted.GetName());
+            successor && successor != archive && successor->GetLocationType() == ArchiveLocationType::Archive)
+            questions.push_back({study.marked, *study.note, *successor}); // to which scanners send by now
+    }
     if (questions.empty())
         return;
     if (answers.valid()) {
@@ -372,7 +379,7 @@ std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Question>& que
     std::vector<Answer> answers;
     std::set<std::string> silentArchives; // which are left alone until the next time
     for (const auto& [marked, note, archive] : questions) {
-        Answer& answer = answers.emplace_back(marked, Clock::now() - marked);
+        Answer& answer = answers.emplace_back(marked, Clock::now() - marked, archive.GetName());
         if (silentArchives.contains(archive.GetName()))
             continue;
         try {
@@ -449,12 +456,12 @@ void LateImages::Tell() {
             platform::ShowMessageBox(news.text);
         } else if (WantsToSee(news.text, news.question)) {
             if (!news.isInNewPlace)
-                return Open(study.uid, study.archive); // once it is there, he has seen them
+                return Open(study.uid, answer.archive); // once it is there, he has seen them
             if (const auto present = Find(study.uid, study.archive); present != studies.end() && present->note) {
                 AddKnown(*present, answer.changes->removed);
                 present->askedAgain = {};
             }
-            return Open(answer.newPlace->study, study.archive);
+            return Open(answer.newPlace->study, answer.archive);
         } else if (!isOver) {
             continue;
         }

@@ -71,6 +71,7 @@ private:
     struct Answer {
         Clock::time_point marked;
         Clock::duration age; // since then, when the archive was asked
+        std::string archive;
         std::optional<ImageChanges> changes;
         std::optional<NewPlace> newPlace; // of images that are gone
     };
