@@ -136,8 +136,10 @@ void ImageCommands::ShowNewImages() {
         if (!isWanted())
             return;
     }
-    if (std::exchange(isHangingOutdated, false))
+    if (std::exchange(isHangingOutdated, false)) {
+        DeselectFrames(); // they would be printed in their former order
         ViewSelectedImages();
+    }
     if (!presentStudies->HasNewImages()) // which looks at every image
         return;
     const std::size_t count = presentStudies->CountNewImages();
@@ -276,9 +278,13 @@ void ImageCommands::ArrangeToolBars(std::size_t monitor, const DMHangingProtocol
 void ImageCommands::ReleaseFormerImages() {
     if (document.GetQueries().ReleaseUnselectedImages() == 0)
         return;
+    DeselectFrames();
+    document.GetHanging().ForgetReports();
+}
+
+void ImageCommands::DeselectFrames() {
     document.GetFrameSelection().Clear();
     viewerManager.ShowSelectedFrameCount();
-    document.GetHanging().ForgetReports();
 }
 
 void ImageCommands::ShowLoadedImages(const std::vector<DMDicomTreeElement*>& images) {

@@ -41,6 +41,7 @@ private:
     DMImageViewerFrameWnd* FindFirstViewerToRead() const; // null when none is shown
     void ArrangeToolBars(std::size_t monitor, const DMHangingProtocolMonitor& protocolMonitor);
     void ReleaseFormerImages();
+    void DeselectFrames();
     void ShowLoadedImages(const std::vector<DMDicomTreeElement*>& images);
     void LoadImages(const std::vector<DMDicomTreeElement*>& images);
 

@@ -19,6 +19,7 @@
 #include "Reporting/DMSRDataset.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
+#include "StudyDataModel/Images/DMFrameSelection.h"
 #include "StudyDataModel/WorkList/CreateTreeElement.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 #include "Support/Desktop.h"
@@ -345,6 +346,8 @@ TEST_F(ReadingJourney, MammogramsWhoseSidesWereCorrectedHangInTheirNewPlaces) {
             return shown;
         };
         const auto former = getShown();
+        Execute(command::SelectAll);
+        EXPECT_GT(program.GetDocument().GetFrameSelection().GetCount(), 0);
         Send({corrected}, archive);
         const test::ScriptedMessageBoxes reader{platform::IDOK};
         Execute(command::ViewImages);
@@ -353,6 +356,8 @@ TEST_F(ReadingJourney, MammogramsWhoseSidesWereCorrectedHangInTheirNewPlaces) {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return getShown() != former; }));
         EXPECT_THAT(getShown(), ElementsAre(former[1], former[0], former[3], former[2]));
         EXPECT_EQ(former[1]->GetDataset()->FindValue(tag::ImageLaterality), "R") << "also on a disc";
+        EXPECT_EQ(program.GetDocument().GetFrameSelection().GetCount(), 0)
+            << "they would be printed in their old places";
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
