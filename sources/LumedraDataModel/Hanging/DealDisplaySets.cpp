@@ -29,9 +29,9 @@
 //    Devices have words of their own for the parts: where these leave it open, a limb of the same side comes after
 //    those that surely show the same part. The sides of a scintigram lie side by side, too.
 // 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
-//    never lies in the place of an earlier one nor the other way round, one breast never in the place of the other
-//    unless that was not examined, and no stack where its study has one in the plane that is asked for. Viewports that
-//    choose stacks by more than their plane stay empty.
+//    never lies in the place of an earlier one nor the other way round, one breast in the place of the other only when
+//    that was not examined and its own places are taken, and no stack where its study has one in the plane that is
+//    asked for. Viewports that choose stacks by more than their plane stay empty.
 // 4. When no viewport finds what it asks for, all take what there is, in its order.
 //
 // The protocol is chosen so that there is room; see MatchingProtocols.cpp. What is left can be reached from every
@@ -293,7 +293,8 @@ private:
     StudyTest GetStudyTest(const ViewPort& viewPort) const; // whether something is of the study that belongs there
 
     void FillEmptyViewPorts(Deal& deal);
-    DealtImages FindStandIn(const ViewPort& viewPort, const ShownImages& shown);
+    enum class Breast { Same, Any }; // as the place is for
+    DealtImages FindStandIn(const ViewPort& viewPort, const ShownImages& shown, Breast breast);
     bool ContradictsSide(const Choice& choice, const std::string& side) const;
 
     const DMDisplaySetManager& manager;
@@ -654,17 +655,20 @@ void Dealer::FillEmptyViewPorts(Deal& deal) {
     };
     ShownImages shown;
     forEachViewPort([&](const DealtImages& images, const ViewPort& viewPort) { shown.Add(images, viewPort); });
-    forEachViewPort([&](DealtImages& images, const ViewPort& viewPort) {
-        if (images.displaySet)
-            return;
-        images = FindStandIn(viewPort, shown);
-        shown.Add(images, viewPort);
-    });
+    for (const auto breast : {Breast::Same, Breast::Any})
+        forEachViewPort([&](DealtImages& images, const ViewPort& viewPort) {
+            if (images.displaySet)
+                return;
+            images = FindStandIn(viewPort, shown, breast);
+            shown.Add(images, viewPort);
+        });
 }
 
-DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const ShownImages& shown) {
+DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const ShownImages& shown, Breast breast) {
     const StudyTest isOfStudy = GetStudyTest(viewPort);
     const MammographyView asked = FindAskedMammogram(viewPort);
+    if (breast == Breast::Same && asked.side.empty())
+        return {};
     const bool isPlaneMissing =
         AsksOnlyForPlane(viewPort) && std::ranges::none_of(GetShare(viewPort).choices, [&](const Choice& inPlane) {
             return inPlane.images.displaySet && isOfStudy(inPlane);
@@ -679,7 +683,7 @@ DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const ShownImages& sho
         const bool isWelcome = choice.radiograph ? !TakesWhatThereIs(viewPort) : isPlaneMissing;
         const bool belongsHere = isOfStudy(choice) || (viewPort.UsesPriorStudy() && IsEarlierOfSameLimb(choice));
         return (isWelcome || !isAnyFound) && !shown.Contains(choice) && belongsHere &&
-               !ContradictsSide(choice, asked.side);
+               !ContradictsSide(choice, asked.side) && (breast == Breast::Any || GetSide(choice) == asked.side);
     });
     return found == choices.end() ? DealtImages() : found->images;
 }
