@@ -40,6 +40,16 @@ DMDicomTreeElement& Provide(DMDicomTreeElement& parent, const DMDataset& image, 
     return *parent.GetChildren().back();
 }
 
+// Each with a patient of its own: two hospitals may have given one ID.
+DMDicomTreeElement& ProvideStudy(DMWorkList& workList, const DMDataset& image) {
+    const std::string uid = image.FindValue(tag::StudyInstanceUID).value_or("");
+    for (auto* const study : workList.GetStudies())
+        if (study->GetAttributeValue(tag::StudyInstanceUID) == uid)
+            return *study;
+    workList.AddChild(CreateTreeElement(image, level::Patient));
+    return Provide(*workList.GetChildren().back(), image, tag::StudyInstanceUID);
+}
+
 } // namespace
 
 std::string JoinUids(const std::string& study, const std::string& image) {
@@ -101,14 +111,12 @@ void DiscContent::Add(const fs::path& file) {
         image.GetValueString(tag::SOPInstanceUID, uid);
         image.GetValueString(tag::StudyInstanceUID, study);
         patient = ReadPatient([&](std::uint32_t tag) { return image.FindValue(tag).value_or(""); });
-        DMDicomTreeElement* parent = workList.get();
-        for (const auto tag : {tag::PatientID, tag::StudyInstanceUID, tag::SeriesInstanceUID})
-            parent = &Provide(*parent, image, tag);
+        auto& series = Provide(ProvideStudy(*workList, image), image, tag::SeriesInstanceUID);
         auto listed = std::make_unique<DMDicomTreeElement>(level::Image);
         listed->SetAttributeValue(tag::SOPInstanceUID, uid);
         for (const auto tag : GetCorrectableTags(level::Image, image.FindValue(tag::Modality).value_or("")))
             listed->SetAttributeValue(tag, image.FindValue(tag).value_or(""));
-        parent->AddChild(std::move(listed));
+        series.AddChild(std::move(listed));
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
     }

@@ -341,7 +341,8 @@ TEST_F(DMCDBurnObjectTest, WhoSharesAPatientIdGoesOnTheSameDiscOnlyOnRequest) {
             images.push_back(dynamic_cast<DMImage*>(image));
     ASSERT_FALSE(images.empty());
     EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
-    EXPECT_THAT(Copy(images, {IDYES, IDYES}), ElementsAre(HasSubstr("Olsen, Olga go on the same CD?"), more));
+    EXPECT_THAT(Copy(images, {IDYES, IDNO, IDOK}),
+                ElementsAre(HasSubstr("Olsen, Olga go on the same CD?"), more, written));
 }
 
 TEST_F(DMCDBurnObjectTest, AFailedDiscIsOfferedAgainAndNeverMixedWithAnother) {
