@@ -1,5 +1,6 @@
 #include "WorklistViewer/QualityControl/DMEditDialog.h"
 
+#include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
 #include "Platform/Commands/HandlerGuard.h"
@@ -65,6 +66,12 @@ std::string DescribeTask(const DMQCActionEdit& action) {
     return "Type the right values, or take them over from a match." + next;
 }
 
+// The directory of a disc needs an ID. Where the images have none, one was invented: the same on the discs of others.
+bool HasInventedId(const DMQCActionEdit& action) {
+    const DMDataset* const image = action.GetFirstSource().GetDataset();
+    return IsImport(action) && image && image->FindValue(tag::PatientID).value_or("").empty();
+}
+
 QLabel* MakeCaption(const char* text) {
     auto* const label = new QLabel(text);
     QFont font = label->font();
@@ -77,6 +84,9 @@ QLabel* MakeCaption(const char* text) {
 
 DMEditDialog::DMEditDialog(DMQCActionEdit& action, const DMArchiveLocation& workListServer, QWidget* parent)
     : DMItemDialog("Edit Attributes", action, parent), workListServer(workListServer) {
+    for (Item& item : items)
+        if (item.tag == tag::PatientID && HasInventedId(action))
+            item.original = item.newValue = "";
     auto* const grid = new QGridLayout;
     grid->addWidget(MakeCaption("Original Values:"), 0, 1);
     grid->addWidget(MakeCaption("New Values:"), 0, 2);

@@ -304,7 +304,7 @@ void DMQCActionEdit::CheckTarget(Attributes& values) {
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "No patient ID in modified attributes.\n");
     const auto patientId = GetValue(values, tag::PatientID);
     if (patientId.empty())
-        return Refuse(platform::LoadString(text::TargetWithoutPatientID));
+        return RefuseValue(tag::PatientID, platform::LoadString(text::TargetWithoutPatientID));
     // Accession numbers belong to studies: a patient's studies keep theirs.
     const auto accessionNumber = GetLevel() == level::Patient ? "" : GetValue(values, tag::AccessionNumber);
     try {

@@ -398,6 +398,22 @@ TEST_F(DMQualityControlWizardTest, ImagesOfADiscGetAllLettersOfANameThatTheArchi
     DMDicomTasking::DestroyInstance(); // Orthanc waits for the end of connections
 }
 
+TEST_F(DMQualityControlWizardTest, AnEmergencyOfADiscGetsNoIdThatTheDirectoryOfTheDiscHasInvented) {
+    Store(samples::CrThorax({.patient = {.id = "C1", .name = "Unbekannt"}, .matrix = 16}), {{tag::PatientID, ""}});
+    QueryWorkList();
+    const auto images = GetImages("");
+    DMQCActionImport import("", location, images);
+    import.LoadValues(images);
+    images.front()->GetAncestor(level::Patient)->SetAttributeValue(tag::PatientID, "DCMTKPAT000000");
+    const auto expectNone = [](Dialog& dialog) {
+        EXPECT_EQ(GetControlText(*dialog.Control(newPatientId)), "");
+        Click(nextButton)(dialog);
+    };
+    const ScriptedMessageBoxes refusal{platform::IDOK};
+    Run(import, {expectNone, Click(platform::IDCANCEL)});
+    EXPECT_THAT(refusal.Texts(), ElementsAre(HasSubstr("no patient ID")));
+}
+
 TEST_F(DMQualityControlWizardTest, OldImagesOfADiscComeIntoANewerStudyOnlyOnRequest) {
     const auto newerStudy = GetStoredValue(*GetImages("A1", 0)[0], tag::AccessionNumber);
     DMQCActionImport import("", location, GetImages("A1", 1));
@@ -639,6 +655,21 @@ TEST_F(DMQualityControlWizardTest, WhoHasCorrectedASideIsToldWhenADeviceBringsTh
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reports.Texts().empty(); }));
     EXPECT_THAT(reports.Texts(),
                 ElementsAre(AllOf(HasSubstr("Schulter links, now Schulter rechts\n"), HasSubstr("L\\F, now R\\F\n"))));
+}
+
+TEST_F(DMQualityControlWizardTest, WhoMovesAStudyOnFromTheWrongPatientIsToldWhereItIsNow) {
+    const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16});
+    Store({images.front()});
+    for (const auto& [from, to] : {std::pair{"C1", "R1"}, {"R1", "R2"}}) {
+        QueryWorkList();
+        DMQCActionMove move("", location, *GetImages(from)[0], level::Study, false);
+        Run(move, {Click(platform::IDCANCEL), Enter(newPatientId, to, nextButton), Click(writeButton), WaitForEnd});
+    }
+    Store({images.back()});
+    const ScriptedMessageBoxes reports{platform::IDNO};
+    document.GetLateImages().Look();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reports.Texts().empty(); }));
+    EXPECT_THAT(reports.Texts(), ElementsAre(HasSubstr("since you moved some to Latz, Lola (R2): 1\n")));
 }
 
 TEST_F(DMQualityControlWizardTest, WhoMovesImagesBackHimselfIsToldOnlyOfOthers) {
