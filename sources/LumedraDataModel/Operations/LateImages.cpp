@@ -199,6 +199,7 @@ void LateImages::Follow(const DMDicomTreeElement& study, const ImageChanges& kno
 
 void LateImages::FollowFormerStudy(const std::vector<DMDicomTreeElement*>& images, const std::string& newPlace,
                                    bool isTold) {
+    UpdateNewPlaces(images, newPlace);
     const DMDicomTreeElement& study = *images.front()->GetAncestor(level::Study);
     const auto known = Find(study);
     const auto earlier = known != studies.end() ? known->note : std::nullopt;
@@ -217,6 +218,21 @@ void LateImages::FollowFormerStudy(const std::vector<DMDicomTreeElement*>& image
         studies.back().askedAgain = std::chrono::steady_clock::now() + timeToDecide;
 }
 
+// He may have moved them to somebody else first, by mistake. Moving them back is another matter.
+void LateImages::UpdateNewPlaces(const std::vector<DMDicomTreeElement*>& images, const std::string& newPlace) {
+    for (Study& study : studies) {
+        if (!study.note || !IsFormer(*study.note))
+            continue;
+        auto fields = study.note->GetFields();
+        const auto moved = GetImages(*study.note, field::moved);
+        if (FormatOwner(fields) == newPlace ||
+            std::ranges::none_of(images, [&](const auto* image) { return moved.contains(GetImageUid(*image)); }))
+            continue;
+        fields[field::newPlace] = newPlace;
+        Renew(study, std::move(fields));
+    }
+}
+
 void LateImages::FollowFormerPatient(const DMDicomTreeElement& patient, const DMDicomAttributesContainer& newValues) {
     for (const auto& study : patient.GetChildren()) {
         auto fields = NoteOwner(*study, *document.GetPACSProfileManager().GetSelectedProfile());
@@ -224,6 +240,7 @@ void LateImages::FollowFormerPatient(const DMDicomTreeElement& patient, const DM
         for (const auto tag : {tag::PatientName, tag::PatientID})
             if (const auto* const corrected = newValues.FindAttribute(tag))
                 fields[XmlTagName(tag)] = corrected->GetValue();
+        UpdateNewPlaces(study->GetDescendants(level::Image), FormatOwner(fields));
         FollowCorrection(*study, std::move(fields));
     }
 }
@@ -296,8 +313,12 @@ void LateImages::AddKnown(Study& study, const std::set<std::string>& images) {
         return;
     auto fields = study.note->GetFields();
     AddImages(fields, field::known, added);
-    std::exchange(study.note, DiskNote(noteSubject, std::move(fields)))->Done();
+    Renew(study, std::move(fields));
     study.known.insert(added.begin(), added.end());
+}
+
+void LateImages::Renew(Study& study, DiskNote::Fields fields) {
+    std::exchange(study.note, DiskNote(noteSubject, std::move(fields)))->Done();
 }
 
 LateImages::Studies::iterator LateImages::Find(const std::string& uid, const std::string& archive,

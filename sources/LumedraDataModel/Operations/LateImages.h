@@ -90,6 +90,8 @@ private:
     void FollowCorrection(const DMDicomTreeElement& study, DiskNote::Fields fields);
     void FollowNoted(DiskNote note, const DMArchiveLocation& archive);
     static void AddKnown(Study& study, const std::set<std::string>& images);
+    static void Renew(Study& study, DiskNote::Fields fields);
+    void UpdateNewPlaces(const std::vector<DMDicomTreeElement*>& images, const std::string& newPlace);
     std::string GetArchiveName() const; // of the opened studies
     static std::vector<Answer> Ask(const std::vector<Question>& questions, const std::stop_token& stop);
     bool IsOpened(const std::string& studyUid) const;
