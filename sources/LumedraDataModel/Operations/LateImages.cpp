@@ -9,6 +9,7 @@
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/NotedArchive.h"
+#include "LumedraDataModel/Operations/NotedCorrection.h"
 #include "LumedraDataModel/Operations/NotedStudy.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
@@ -38,7 +39,6 @@ constexpr const char* marked = "Marked";
 constexpr const char* known = "Known";
 constexpr const char* newPlace = "New Place"; // of images that the user has moved; else he has marked the study
 constexpr const char* moved = "Moved";        // there, and may be sent again
-constexpr const char* formerPatient = "Former Patient"; // whose the study was until the user corrected him
 } // namespace field
 
 constexpr auto timeToDecide = 15min;
@@ -112,14 +112,6 @@ std::set<std::string> FindUnknown(const std::set<std::string>& images, const std
 
 bool IsFormer(const DiskNote& study) {
     return study.GetFields().contains(field::newPlace);
-}
-
-bool IsAboutCorrection(const DiskNote& study) {
-    return study.GetFields().contains(field::formerPatient);
-}
-
-std::string FormatOwner(DiskNote::Fields& study) {
-    return FormatPatient(study[XmlTagName(tag::PatientName)], study[XmlTagName(tag::PatientID)]);
 }
 
 // Empty when all is as it was.
@@ -235,11 +227,7 @@ void LateImages::UpdateNewPlaces(const std::vector<DMDicomTreeElement*>& images,
 
 void LateImages::FollowFormerPatient(const DMDicomTreeElement& patient, const DMDicomAttributesContainer& newValues) {
     for (const auto& study : patient.GetChildren()) {
-        auto fields = NoteOwner(*study, *document.GetPACSProfileManager().GetSelectedProfile());
-        fields[field::formerPatient] = FormatOwner(fields);
-        for (const auto tag : {tag::PatientName, tag::PatientID})
-            if (const auto* const corrected = newValues.FindAttribute(tag))
-                fields[XmlTagName(tag)] = corrected->GetValue();
+        auto fields = NoteNewPatient(*study, *document.GetPACSProfileManager().GetSelectedProfile(), newValues);
         UpdateNewPlaces(study->GetDescendants(level::Image), FormatOwner(fields));
         FollowCorrection(*study, std::move(fields));
     }
@@ -247,22 +235,14 @@ void LateImages::FollowFormerPatient(const DMDicomTreeElement& patient, const DM
 
 void LateImages::FollowCorrected(const DMDicomTreeElement& element, const DMDicomAttributesContainer& newValues) {
     const auto& study = element.GetLevel() == level::Study ? element : *element.GetAncestor(level::Study);
-    auto fields = NoteOwner(study, *document.GetPACSProfileManager().GetSelectedProfile());
-    const auto fieldsOfOwner = fields.size();
-    NoteCorrections(fields, element, newValues);
-    if (fields.size() == fieldsOfOwner)
-        return;
-    fields[field::formerPatient] = FormatOwner(fields);
-    FollowCorrection(study, std::move(fields));
+    auto fields = NoteCorrected(element, *document.GetPACSProfileManager().GetSelectedProfile(), newValues);
+    if (!fields.empty())
+        FollowCorrection(study, std::move(fields));
 }
 
-// Which may follow another one. The device knows none of them.
 void LateImages::FollowCorrection(const DMDicomTreeElement& study, DiskNote::Fields fields) {
-    if (const auto earlier = Find(GetUid(study), GetArchiveName(), true); earlier != studies.end()) {
-        auto known = earlier->note->GetFields();
-        fields[field::formerPatient] = known[field::formerPatient];
-        fields.merge(known);
-    }
+    if (const auto earlier = Find(GetUid(study), GetArchiveName(), true); earlier != studies.end())
+        AddEarlierCorrection(fields, *earlier->note);
     Follow(study, std::move(fields));
 }
 
@@ -275,7 +255,7 @@ void LateImages::Follow(const DMDicomTreeElement& study, DiskNote::Fields fields
 
 void LateImages::FollowNoted(DiskNote note, const DMArchiveLocation& archive) {
     const std::string uid = note.Get(XmlTagName(tag::StudyInstanceUID));
-    Forget(Find(uid, archive.GetName(), IsAboutCorrection(note))); // a program that was killed may have left two notes
+    Forget(Find(uid, archive.GetName(), IsCorrection(note))); // a program that was killed may have left two notes
     const Clock::duration marked(std::strtoll(note.Get(field::marked).c_str(), nullptr, 10));
     studies.push_back({.uid = uid,
                        .archive = archive.GetName(),
@@ -321,11 +301,10 @@ void LateImages::Renew(Study& study, DiskNote::Fields fields) {
     std::exchange(study.note, DiskNote(noteSubject, std::move(fields)))->Done();
 }
 
-LateImages::Studies::iterator LateImages::Find(const std::string& uid, const std::string& archive,
-                                               bool isAboutCorrection) {
+LateImages::Studies::iterator LateImages::Find(const std::string& uid, const std::string& archive, bool isCorrection) {
     return std::ranges::find_if(studies, [&](const Study& followed) {
         return followed.uid == uid && followed.archive == archive &&
-               (followed.note && IsAboutCorrection(*followed.note)) == isAboutCorrection;
+               (followed.note && IsCorrection(*followed.note)) == isCorrection;
     });
 }
 
@@ -461,7 +440,7 @@ void LateImages::Tell() {
         const auto found = std::ranges::find(studies, answer.marked, &Study::marked);
         if (found == studies.end() || std::chrono::steady_clock::now() < found->askedAgain || IsOpened(found->uid))
             continue;
-        const bool isAboutImages = answer.changes && !IsAboutCorrection(*found->note);
+        const bool isAboutImages = answer.changes && !IsCorrection(*found->note);
         const std::string changes = isAboutImages ? DescribeChanges(*answer.changes, found->known, *found->note) : "";
         const bool isOver = answer.age > (answer.changes && changes.empty() ? timeOfScanners : timeOfReaders);
         if (found->note->IsDone() || (changes.empty() && isOver)) {
@@ -495,14 +474,9 @@ void LateImages::TellOfLostCorrections(const std::vector<Answer>& answers) {
     std::string lost;
     for (const Answer& answer : answers) {
         const auto found = std::ranges::find(studies, answer.marked, &Study::marked);
-        if (found == studies.end() || !IsAboutCorrection(*found->note) || found->note->IsDone() || !answer.changes)
+        if (found == studies.end() || !IsCorrection(*found->note) || found->note->IsDone() || !answer.changes)
             continue;
-        const auto& [patient, corrections] = std::tie(answer.changes->patient, answer.changes->corrections);
-        std::string values;
-        if (patient && patient->present == found->note->Get(field::formerPatient))
-            values += "\nYou gave it to " + patient->former;
-        for (const std::string& correction : corrections)
-            values += "\n" + correction;
+        const std::string values = DescribeLostCorrections(*found->note, *answer.changes);
         if (values.empty())
             continue;
         lost += "\n\n" + found->note->Get(field::description) + values;

@@ -83,7 +83,7 @@ private:
 
     using Studies = std::vector<Study>;
     // Another archive may have it, too. What was corrected is followed apart from its images.
-    Studies::iterator Find(const std::string& uid, const std::string& archive, bool isAboutCorrection = false);
+    Studies::iterator Find(const std::string& uid, const std::string& archive, bool isCorrection = false);
     Studies::iterator Find(const DMDicomTreeElement& study);
     void Forget(Studies::iterator study);
     void Follow(const DMDicomTreeElement& study, DiskNote::Fields fields);
