@@ -8,6 +8,7 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Operations/LateImages.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -62,6 +63,12 @@ protected:
         const ScriptedDialogs user(std::move(steps));
         DMQualityControlWizard(action, document).Execute();
         EXPECT_FALSE(document.IsWorkListInUse());
+    }
+
+    // After a change the work list asks the archive anew. What a device sends again meanwhile would be missing there.
+    void WaitForWorkList() {
+        QCoreApplication::processEvents();
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetQueries().IsIdle(); }));
     }
 
     const EmptySettings settings;
@@ -596,6 +603,7 @@ TEST_F(DMQualityControlWizardTest, WhoHasMovedAStudyIsToldEachTimeItsDeviceSends
             document.GetLateImages().Follow(*GetImages("C1")[0]->GetAncestor(level::Study));
         DMQCActionMove move("", location, *GetImages("C1")[0], level::Study, false);
         Run(move, {Click(platform::IDCANCEL), Enter(newPatientId, "R1", nextButton), Click(writeButton), WaitForEnd});
+        WaitForWorkList();
         Store(images);
         Store({images.back()}, {{tag::SOPInstanceUID, isDiagnosed ? "1.2.2" : "1.2.1"}});
         const ScriptedMessageBoxes reports{platform::IDNO};
@@ -624,6 +632,7 @@ TEST_F(DMQualityControlWizardTest, WhoHasGivenAPatientAnotherIDOrNameIsToldWhich
             Run(edit, {Enter(control, value, nextButton), Click(writeButton), WaitForEnd});
             id = control == newPatientId ? value : id;
         }
+        WaitForWorkList();
         Store(images);
         const ScriptedMessageBoxes reports{platform::IDOK};
         document.GetLateImages().Look();
@@ -649,6 +658,7 @@ TEST_F(DMQualityControlWizardTest, WhoHasCorrectedASideIsToldWhenADeviceBringsTh
     send();
     correct(level::Series, tag::SeriesDescription, "Schulter links");
     correct(level::Image, tag::PatientOrientation, "L\\F");
+    WaitForWorkList();
     send();
     const ScriptedMessageBoxes reports{platform::IDOK};
     document.GetLateImages().Look();
