@@ -72,13 +72,22 @@ std::optional<DiscContent> ReadContent(const DiscSession& disc) {
     return content;
 }
 
+// Whoever does not want the disc as it is begins another one, which is to have all of it.
+std::string AskForAllStudies(const DiscContent& content) {
+    std::string studies;
+    for (const DMDicomTreeElement* const study : content.GetWorkList().GetStudies())
+        studies += "\n" + DescribeStudy(*study);
+    return "copy all studies of this CD again:" + studies;
+}
+
 // Whoever opens the disc would take a part of the study for all of it.
 bool WantsMixedPatients(const DiscContent& content) {
     const auto patients = content.FindMixedPatients();
     return patients.empty() ||
            Ask("Images of one study name several patients: " + GetNames(patients) +
                    "\nOthers will see two studies. If it is one person, choose Quality Control > Edit > Patient, which "
-                   "gives all of them his name, and copy the study again.\n\nWrite the CD all the same?",
+                   "gives all of them his name, and " +
+                   AskForAllStudies(content) + "\n\nWrite the CD all the same?",
                true);
 }
 
@@ -180,7 +189,7 @@ bool DMCDBurnObject::OfferEarlierDiscs(const DMPACSProfile& profile) {
             earlier.Remove();
         } else if (Ask(description + " has not been burned yet.\nShall it be burned now?", !content->IsComplete()) &&
                    IsUpToDate(*content, profile) &&
-                   WantsNoLaterImages(whole, "If not, have it removed, and copy the study again.") &&
+                   WantsNoLaterImages(whole, "If not, have it removed, and " + AskForAllStudies(*content)) &&
                    WantsMixedPatients(*content)) {
             if (!BurnDisc(earlier, description))
                 return false;
@@ -221,10 +230,12 @@ std::optional<OutdatedStudies> DMCDBurnObject::FindOutdated(const DiscContent& c
 bool DMCDBurnObject::IsUpToDate(const DiscContent& content, const DMPACSProfile& profile) {
     const auto outdated = FindOutdated(content, profile);
     knownChanges = outdated ? outdated->moved + outdated->corrected : "";
-    return outdated && (knownChanges.empty() || Ask("In the archive these images of the CD belong to another patient, "
-                                                    "are not in their study, or have been corrected:\n" +
-                                                        knownChanges + "\n\nGo on with this CD all the same?",
-                                                    true));
+    return outdated &&
+           (knownChanges.empty() || Ask("In the archive these images of the CD belong to another patient, "
+                                        "are not in their study, or have been corrected:\n" +
+                                            knownChanges + "\n\nIf it is to be as they are now, " +
+                                            AskForAllStudies(content) + "\n\nGo on with this CD all the same?",
+                                        true));
 }
 
 // Somebody may have had to fetch an empty disc first.

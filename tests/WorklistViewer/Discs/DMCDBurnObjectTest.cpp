@@ -298,8 +298,11 @@ TEST_F(DMCDBurnObjectTest, AStudyUnderTwoNamesGoesOnADiscOnlyOnRequest) {
     Store({samples::CrThorax({.patient = {.id = "B1", .name = "Berg^Bo"}, .matrix = 16}).front()},
           {{tag::StudyInstanceUID, study}, {tag::SOPInstanceUID, "1.2.3"}});
     QueryWorkList();
-    EXPECT_THAT(Copy("C1", {IDNO, IDNO, IDNO}),
-                ElementsAre(viewer, more, HasSubstr("several patients: Berg, Bo; Kim, Minji\n")));
+    EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
+    EXPECT_THAT(Copy("C1", {IDYES, IDNO, IDNO}),
+                ElementsAre(HasSubstr("go on the same CD?"), more,
+                            AllOf(HasSubstr("several patients: Berg, Bo; Kim, Minji\n"),
+                                  HasSubstr("all studies of this CD again:\nHansen, Anna (A1), study of"))));
     EXPECT_FALSE(fs::exists(disc));
 }
 
