@@ -58,7 +58,8 @@ OrthoImageOrientation GetOrientation(const DMFrameView& view) {
 }
 
 bool ShowsOtherJoint(OrthoArthroplastyType type, const DMFrameView& view) {
-    const std::string part = GetBodyPart(*view.GetCurrentImage());
+    const DMImage* const image = view.GetCurrentImage();
+    const std::string part = image ? GetBodyPart(*image) : "";
     const auto shows = [&](const char* joint) { return part.find(joint) != std::string::npos; };
     return type == OrthoArthroplastyType::Hip ? shows("KNEE") : shows("HIP") || shows("PELVIS");
 }
@@ -238,14 +239,16 @@ void DMTemplateSelectionView::PlaceTemplate(std::size_t component, int row) {
 // The knee from the side may be beside the one from the front, or on another monitor, and so may the other knee.
 DMFrameView* DMTemplateSelectionView::FindViewFor(const DMOrthoTemplateDataId& id) const {
     DMFrameView* const active = GetActiveFrameView();
-    if (!active || GetOrientation(*active) == OrthoImageOrientation::None)
-        return active;
     const auto type = static_cast<OrthoArthroplastyType>(GetChosen(typeBox).value_or(0));
+    const bool isOtherJointActive = active && ShowsOtherJoint(type, *active);
+    if (!active || (GetOrientation(*active) == OrthoImageOrientation::None && !isOtherJointActive))
+        return active;
+    const auto hasOrientation = [&](const DMFrameView* view) { return GetOrientation(*view) == id.imageOrientation; };
     std::vector<DMFrameView*> fitting;
     for (View* const each : GetDocument()->GetViews())
-        if (auto* const view = dynamic_cast<DMFrameView*>(each); view && !view->size().isEmpty() &&
-                                                                 GetOrientation(*view) == id.imageOrientation &&
-                                                                 !ShowsOtherJoint(type, *view))
+        if (auto* const view = dynamic_cast<DMFrameView*>(each);
+            view && !view->size().isEmpty() && view->GetCurrentImage() && !ShowsOtherJoint(type, *view) &&
+            (hasOrientation(view) || isOtherJointActive))
             fitting.push_back(view);
     const auto getPreference = [&](const DMFrameView* view) {
         const auto isSame = [&](std::uint32_t tag) {
@@ -253,8 +256,8 @@ DMFrameView* DMTemplateSelectionView::FindViewFor(const DMOrthoTemplateDataId& i
                    active->GetCurrentImage()->GetAttributeValue(tag, Relatives::Ancestors);
         };
         const auto* const frame = view->GetParentFrame();
-        return std::tuple(isSame(tag::StudyDate), MayShow(id.side, *view), isSame(tag::StudyInstanceUID),
-                          frame == GetParentFrame(), frame->GetActiveView() == view);
+        return std::tuple(hasOrientation(view), isSame(tag::StudyDate), MayShow(id.side, *view),
+                          isSame(tag::StudyInstanceUID), frame == GetParentFrame(), frame->GetActiveView() == view);
     };
     return fitting.empty() ? active : *std::ranges::max_element(fitting, {}, getPreference);
 }

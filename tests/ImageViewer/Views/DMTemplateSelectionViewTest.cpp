@@ -189,9 +189,11 @@ TEST_F(DMTemplateSelectionViewTest, ACupGoesToTheHipAndNotToTheKneeBesideIt) {
     EXPECT_TRUE(hip.GetSelectedProsthesis());
 
     hip.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
-    station.window->SetActiveView(&hip);
-    ClickOn(6604, 1);
-    EXPECT_FALSE(knee.GetSelectedProsthesis()) << "although it alone is of that orientation";
+    for (DMFrameView* const active : {&hip, &knee}) {
+        station.window->SetActiveView(active);
+        ClickOn(6604, 1);
+        EXPECT_FALSE(knee.GetSelectedProsthesis()) << "although it alone is of that orientation";
+    }
 }
 
 TEST_F(DMTemplateSelectionViewTest, DeleteIsNeverForAnotherTemplateThanTheOneThatWasPlacedLast) {
