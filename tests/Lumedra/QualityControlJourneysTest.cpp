@@ -584,22 +584,30 @@ TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereO
                 UnorderedElementsAre("A1 Olsen^Olga", "B1 Berg^Bo"));
 }
 
-TEST_F(QualityControlJourneys, ACopyTakesBackWhatWasCorrectedInTheOtherArchiveOnlyOnRequest) {
+class CorrectedCopy : public QualityControlJourneys, public WithParamInterface<const char*> {};
+
+// Also where the patient's ID alone was corrected
+INSTANTIATE_TEST_SUITE_P(For, CorrectedCopy, Values("Vik", "Berg"),
+                         [](const auto& info) { return std::string(info.param); });
+
+TEST_P(CorrectedCopy, IsTakenBackOnlyOnRequest) {
+    const std::string name = GetParam(), firstName = name == "Berg" ? "Bo" : "Per";
     const auto corrected =
         samples::Save({samples::CrThorax({.patient = bo, .matrix = 16})}, test::SandboxFolder() / "corrected");
     for (const auto& file : std::filesystem::directory_iterator(corrected))
-        ASSERT_EQ(
-            test::ServerProcess(
-                {"dcmodify", "-nb", "-m", "PatientName=Vik^Per", "-m", "PatientID=P1", file.path().string()}, corrected)
-                .WaitForEnd(),
-            0);
+        ASSERT_EQ(test::ServerProcess({"dcmodify", "-nb", "-m", "PatientName=" + name + "^" + firstName, "-m",
+                                       "PatientID=P1", file.path().string()},
+                                      corrected)
+                      .WaitForEnd(),
+                  0);
     test::PracticeArchive other({.objects = {corrected}});
     const auto owners = [&] { return AskArchive(other, "STUDY", {tag::PatientID, tag::PatientName}); };
     Work([&] {
         AddArchive(other);
         Choose("Berg, Bo");
-        EXPECT_THAT(CopyToArchive(platform::IDNO), AllOf(HasSubstr("Vik, Per"), HasSubstr("P1"), HasSubstr("B1")));
-        EXPECT_THAT(owners(), ElementsAre("P1 Vik^Per"));
+        EXPECT_THAT(CopyToArchive(platform::IDNO),
+                    AllOf(HasSubstr(name + ", " + firstName), HasSubstr("P1"), HasSubstr("B1")));
+        EXPECT_THAT(owners(), ElementsAre("P1 " + name + "^" + firstName));
 
         other.Order("fault store status 0"); // as archives do that keep what they have
         const ScriptedDialogs user({Click(IDOK)});
@@ -607,7 +615,7 @@ TEST_F(QualityControlJourneys, ACopyTakesBackWhatWasCorrectedInTheOtherArchiveOn
         Execute(command::CopyToArchive);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 3; }));
         EXPECT_THAT(boxes.Texts().at(1), HasSubstr("may lose there what was measured")) << "another question";
-        EXPECT_THAT(boxes.Texts().back(), AllOf(HasSubstr("has kept"), HasSubstr("There: Vik, Per")));
+        EXPECT_THAT(boxes.Texts().back(), AllOf(HasSubstr("has kept"), HasSubstr("There: " + name + ", " + firstName)));
     });
 }
 

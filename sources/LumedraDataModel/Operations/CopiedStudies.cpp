@@ -117,7 +117,7 @@ std::string CopiedStudies::DescribeWhatWasKept(const std::vector<OwnedStudy>& he
     for (const OwnedStudy& study : there) {
         const std::string patients = DescribePatients(here, study.uid);
         const auto isSame = [&](const OwnedStudy& own) {
-            return own.uid == study.uid && own.patient.IsSameAs(study.patient);
+            return own.uid == study.uid && own.patient.id == study.patient.id && own.patient.IsSameAs(study.patient);
         };
         if (!patients.empty() && std::ranges::none_of(here, isSame))
             differences.insert("\nThere: " + study.patient.Describe() + "\nHere: " + patients);
