@@ -178,7 +178,7 @@ bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes) {
     if (!asked.IsStillShown() || // else the studies may have gone with their list
         !ConfirmsStudiesBeside(study, changes, others, "Mark this study as diagnosed all the same?"))
         return false;
-    if (changes.patient && !changes.removed.empty()) {
+    if (changes.patient && !(changes.removed.empty() && changes.added.empty())) { // they are no longer in one place
         platform::ShowMessageBox(DescribeNewPatient(*changes.patient) +
                                  "It was not marked as diagnosed. Refresh the work list, and open it again.");
         return false;

@@ -421,6 +421,15 @@ TEST(SelectionCommands, AStudyThatHasGotAnotherPatientIsNotMarkedAsDiagnosedByMi
     station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(nullptr);
 }
 
+TEST(SelectionCommands, AStudyWhosePatientWasCorrectedWhileImagesCameIsToBeOpenedAnew) {
+    ViewingStation station;
+    const ArchiveOfImages archive(station.document, CtSlices(2));
+    station.Show(CtSlices(1)).front()->GetAncestor(level::Patient)->SetAttributeValue(tag::PatientID, "FORMER");
+    const test::ScriptedMessageBoxes told{platform::IDOK};
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    EXPECT_THAT(told.Texts(), testing::ElementsAre(testing::HasSubstr("Refresh the work list, and open it again.")));
+}
+
 TEST(SelectionCommands, AStudyIsNotMarkedAsDiagnosedByALengthThatAnotherReaderHasCorrected) {
     const samples::Images pelvis = {samples::DxPelvis({.matrix = 64}).front()};
     ViewingStation station;
