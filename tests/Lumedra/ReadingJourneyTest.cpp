@@ -900,6 +900,17 @@ TEST_P(ReplacedArchive, LateImagesAreShownFromWhereTheyHaveCome) {
         EXPECT_TRUE(
             test::ProcessEventsUntil([&] { return profiles.GetSelectedProfile() == profiles.GetDefaultProfile(); }));
         EXPECT_EQ(profiles.GetSelectedProfile()->GetArchiveLocation()->GetName(), GetParam() ? name : "Old PACS");
+
+        WaitForImages(); // then the scanner is switched over
+        const auto another = [&] {
+            auto image = chest.back()();
+            image->putAndInsertString(DCM_SOPInstanceUID, "1.2.3");
+            return image;
+        };
+        Send({{another}}, other);
+        const test::ScriptedMessageBoxes later{platform::IDNO};
+        ClickProfile(workList, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !later.Texts().empty(); }));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

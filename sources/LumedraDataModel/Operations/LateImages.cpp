@@ -176,7 +176,9 @@ void LateImages::GoOnWithLastSession() {
 }
 
 void LateImages::Follow(const DMDicomTreeElement& study, const ImageChanges& known) {
-    Forget(study);
+    const auto followed = Find(study);
+    const auto earlier = followed != studies.end() ? followed->note : std::nullopt;
+    Forget(followed);
     const DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
     const auto* const archive = profile.GetArchiveLocation();
     const bool isKnown = !study.GetChildren().empty(); // else it is not clear what has been read
@@ -186,6 +188,8 @@ void LateImages::Follow(const DMDicomTreeElement& study, const ImageChanges& kno
     images.insert(known.removed.begin(), known.removed.end());
     auto fields = NoteStudy(study, profile);
     AddImages(fields, field::known, images);
+    if (earlier)
+        KeepArchiveName(fields, *earlier);
     Follow(study, std::move(fields));
 }
 
@@ -302,9 +306,11 @@ void LateImages::Renew(Study& study, DiskNote::Fields fields) {
 }
 
 LateImages::Studies::iterator LateImages::Find(const std::string& uid, const std::string& archive, bool isCorrection) {
+    const auto isIn = [&](const Study& followed) { // or in the successor of its archive
+        return followed.archive == archive || (followed.note && ReadNotedArchive(*followed.note).GetName() == archive);
+    };
     return std::ranges::find_if(studies, [&](const Study& followed) {
-        return followed.uid == uid && followed.archive == archive &&
-               (followed.note && IsCorrection(*followed.note)) == isCorrection;
+        return followed.uid == uid && isIn(followed) && (followed.note && IsCorrection(*followed.note)) == isCorrection;
     });
 }
 

@@ -32,6 +32,10 @@ DMArchiveLocation ReadNotedArchive(const DiskNote& note) {
             0};
 }
 
+void KeepArchiveName(DiskNote::Fields& fields, const DiskNote& earlier) {
+    fields[field::name] = earlier.Get(field::name);
+}
+
 const DMArchiveLocation* FindAtFormerAddress(const DMArchiveLocation& former,
                                              const DMVectorManager<DMArchiveLocation>& locations) {
     const auto found =

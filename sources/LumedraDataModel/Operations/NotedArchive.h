@@ -8,6 +8,7 @@
 // address, or be removed.
 DiskNote::Fields NoteArchive(const DMArchiveLocation& archive);
 DMArchiveLocation ReadNotedArchive(const DiskNote& note);
+void KeepArchiveName(DiskNote::Fields& fields, const DiskNote& earlier); // which leads to its successor
 
 const DMArchiveLocation* FindAtFormerAddress(const DMArchiveLocation& former,
                                              const DMVectorManager<DMArchiveLocation>& locations);
