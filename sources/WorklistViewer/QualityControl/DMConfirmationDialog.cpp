@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/Log.h"
@@ -94,10 +95,24 @@ std::string DescribeImagesToCome(const DMQCActionEdit& action) {
                : "";
 }
 
+// Images hang by the side that they tell themselves, whatever their description says.
+std::string DescribeKeptSide(const DMQCActionEdit& action) {
+    const auto isAnyModified = [&](std::initializer_list<std::uint32_t> tags) {
+        return std::ranges::any_of(tags, [&](auto tag) { return action.IsModified(tag); });
+    };
+    const std::string side = GetSide(action.GetFirstSource());
+    return side.empty() || !isAnyModified({tag::StudyDescription, tag::SeriesDescription}) ||
+                   isAnyModified({tag::Laterality, tag::ImageLaterality})
+               ? ""
+               : "\nThe images keep the side that they tell themselves: " + side +
+                     ". If it is wrong, have the device correct it.";
+}
+
 // Of several people without an ID, say, who stand in one row, one is changed.
 std::string DescribeExtent(const DMQCActionEdit& action) {
+    const std::string later = DescribeKeptSide(action) + DescribeImagesToCome(action);
     if (action.ChangesPatient())
-        return DescribePatient(action) + DescribeImagesToCome(action);
+        return DescribePatient(action) + later;
     auto images = action.GetImagesOfPatient();
     if (images.empty())
         std::ranges::copy(action.GetSources(), std::back_inserter(images));
@@ -107,7 +122,7 @@ std::string DescribeExtent(const DMQCActionEdit& action) {
     const DMImage& first = action.GetFirstSource();
     return "This concerns " + DescribeImages(images) + (studies.size() == 1 ? ": " + DescribeStudyOf(first) : "") +
            "." + (action.AreSourcesArchived() ? "" : DescribeStudiesLeftOnDisc(*first.GetAncestor(level::Patient))) +
-           DescribeImagesToCome(action);
+           later;
 }
 
 // The report has gone to the former person, and nobody looks for one that is missing. Or it names the wrong side.

@@ -229,6 +229,21 @@ TEST_F(DMQualityControlWizardTest, WhoNamesAnEmergencyOfTodayIsToldThatTheNextIm
     }
 }
 
+TEST_F(DMQualityControlWizardTest, WhoCorrectsTheSideInADescriptionHearsThatTheImagesKeepTheirs) {
+    Store(samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16}),
+          {{tag::SeriesDescription, "Knie rechts"}, {tag::Laterality, "R"}});
+    QueryWorkList();
+    DMQCActionEditExpert edit("", location, *GetImages("C1")[0], level::Series);
+    const auto& offered = edit.GetEditableAttributes();
+    const auto row =
+        std::ranges::find(offered, std::uint32_t{tag::SeriesDescription}, &DMDicomTag::tag) - offered.begin();
+    const auto check = [](Dialog& dialog) {
+        EXPECT_THAT(GetControlText(*dialog.Control(commandText)), HasSubstr("tell themselves: R."));
+        Click(platform::IDCANCEL)(dialog);
+    };
+    Run(edit, {Enter(newPatientId + static_cast<int>(row), "Knie links", nextButton), check});
+}
+
 TEST_F(DMQualityControlWizardTest, ANameThatIsCorrectedInAStudyChangesInAllAndThatIsSaid) {
     DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Study);
     const auto check = [](Dialog& dialog) {
