@@ -278,14 +278,33 @@ private:
     DMDicomCommandFacade& archive;
 };
 
-std::optional<PatientChange> FindNewPatient(const Patient& known, const DMDicomCommand::Datasets& presentSeries,
-                                            const DMDicomCommand::Datasets& presentStudies) {
-    const auto isKnown = [&](const auto& answer) { return Patient(*answer).IsSameAs(known); };
-    if (presentSeries.empty() || std::ranges::any_of(presentSeries, isKnown) || presentStudies.empty() ||
-        std::ranges::any_of(presentStudies, isKnown))
+using Patients = std::vector<Patient>;
+
+Patients GetPatients(const DMDicomCommand::Datasets& answers) {
+    Patients patients;
+    for (const auto& answer : answers)
+        patients.emplace_back(*answer);
+    return patients;
+}
+
+std::optional<PatientChange> FindNewPatient(const Patient& known, const Patients& present) {
+    if (present.empty() || std::ranges::any_of(present, [&](const auto& each) { return each.IsSameAs(known); }))
         return std::nullopt;
-    const Patient present(*presentStudies.front());
-    return PatientChange{FormatPatient(known.name, known.id), FormatPatient(present.name, present.id)};
+    return PatientChange{FormatPatient(known.name, known.id), FormatPatient(present.front().name, present.front().id)};
+}
+
+// What a scanner has sent since, such as the report of the dose, may still name the former patient. Not all archives
+// tell whose a series is.
+std::optional<PatientChange> FindNewPatient(const KnownStudy& known, const DMDicomCommand::Datasets& presentSeries,
+                                            const DMDicomCommand::Datasets& presentStudies) {
+    Patients owners;
+    for (const auto& series : presentSeries)
+        if (known.series.empty() || known.series.contains(GetUid(*series)))
+            owners.emplace_back(*series);
+    if (owners.empty())
+        return std::nullopt;
+    std::erase_if(owners, [](const Patient& owner) { return owner.id.empty(); });
+    return FindNewPatient(known.patient, owners.empty() ? GetPatients(presentStudies) : owners);
 }
 
 Uids FindOthers(const Uids& images, const Uids& known) {
@@ -339,7 +358,7 @@ bool IsAnyPictureLeft(const SeriesByUid& known, const ImageChanges& changes) {
 ImageChanges FindChangesOfStudy(const KnownStudy& known, const QueryCriteria& search, const StudyInArchive& present) {
     auto presentSeries = present.AskForSeries(search);
     const auto presentStudies = present.AskForStudy();
-    const auto newPatient = FindNewPatient(known.patient, presentSeries, presentStudies);
+    const auto newPatient = FindNewPatient(known, presentSeries, presentStudies);
     std::erase_if(presentSeries, [&](const auto& series) { // but not a report that was stored from here
         return IsOfAnyOf(*series, known.otherPatients) ||
                (!known.series.contains(GetUid(*series)) && IsUnwantedSeries(*series, search));
@@ -348,7 +367,7 @@ ImageChanges FindChangesOfStudy(const KnownStudy& known, const QueryCriteria& se
     changes.patient = newPatient;
     if (!newPatient && !changes.removed.empty() && !IsAnyPictureLeft(known.series, changes)) {
         const auto moved = present.AskForStudyOfImage(*changes.removed.begin());
-        changes.patient = FindNewPatient(known.patient, moved, moved);
+        changes.patient = FindNewPatient(known.patient, GetPatients(moved));
     }
     for (const auto& study : presentStudies)
         if (!IsOfAnyOf(*study, known.otherPatients))
@@ -415,7 +434,7 @@ std::optional<NewPlace> FindNewPlace(const DMDicomTreeElement& formerStudy, cons
     const auto found = present.AskForStudyOfImage(*images.begin());
     if (found.empty())
         return std::nullopt;
-    const auto patient = FindNewPatient(known.patient, found, found);
+    const auto patient = FindNewPatient(known.patient, GetPatients(found));
     NewPlace place{.study = ReadAnswer(*found.front(), tag::StudyInstanceUID).value_or(""),
                    .patient = patient ? patient->present : ""};
     present.AskForOtherImages(images, place);

@@ -422,12 +422,22 @@ TEST(SelectionCommands, AStudyThatHasGotAnotherPatientIsNotMarkedAsDiagnosedByMi
 }
 
 TEST(SelectionCommands, AStudyWhosePatientWasCorrectedWhileImagesCameIsToBeOpenedAnew) {
-    ViewingStation station;
-    const ArchiveOfImages archive(station.document, CtSlices(2));
-    station.Show(CtSlices(1)).front()->GetAncestor(level::Patient)->SetAttributeValue(tag::PatientID, "FORMER");
-    const test::ScriptedMessageBoxes told{platform::IDOK};
-    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
-    EXPECT_THAT(told.Texts(), testing::ElementsAre(testing::HasSubstr("Refresh the work list, and open it again.")));
+    const auto lateSeries = [] {
+        auto image = CtSlices(1).front()();
+        image->putAndInsertString(DCM_PatientID, "FORMER");
+        image->putAndInsertString(DCM_SeriesInstanceUID, "1.2.3");
+        image->putAndInsertString(DCM_SOPInstanceUID, "1.2.4");
+        return image;
+    };
+    for (const samples::Images& archived : {CtSlices(2), Join(CtSlices(1), {lateSeries})}) {
+        ViewingStation station;
+        const ArchiveOfImages archive(station.document, archived);
+        station.Show(CtSlices(1)).front()->GetAncestor(level::Patient)->SetAttributeValue(tag::PatientID, "FORMER");
+        const test::ScriptedMessageBoxes told{platform::IDOK};
+        EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
+        EXPECT_THAT(told.Texts(),
+                    testing::ElementsAre(testing::HasSubstr("Refresh the work list, and open it again.")));
+    }
 }
 
 TEST(SelectionCommands, AStudyIsNotMarkedAsDiagnosedByALengthThatAnotherReaderHasCorrected) {
