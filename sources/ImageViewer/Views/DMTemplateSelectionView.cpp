@@ -57,11 +57,11 @@ OrthoImageOrientation GetOrientation(const DMFrameView& view) {
                                                               : OrthoImageOrientation::Lateral;
 }
 
-bool ShowsOtherJoint(OrthoArthroplastyType type, const DMFrameView& view) {
+bool ShowsJoint(OrthoArthroplastyType type, const DMFrameView& view) {
     const DMImage* const image = view.GetCurrentImage();
     const std::string part = image ? GetBodyPart(*image) : "";
     const auto shows = [&](const char* joint) { return part.find(joint) != std::string::npos; };
-    return type == OrthoArthroplastyType::Hip ? shows("KNEE") : shows("HIP") || shows("PELVIS");
+    return type == OrthoArthroplastyType::Hip ? shows("HIP") || shows("PELVIS") : shows("KNEE");
 }
 
 // Unless the image tells that it is the other side
@@ -240,24 +240,32 @@ void DMTemplateSelectionView::PlaceTemplate(std::size_t component, int row) {
 DMFrameView* DMTemplateSelectionView::FindViewFor(const DMOrthoTemplateDataId& id) const {
     DMFrameView* const active = GetActiveFrameView();
     const auto type = static_cast<OrthoArthroplastyType>(GetChosen(typeBox).value_or(0));
-    const bool isOtherJointActive = active && ShowsOtherJoint(type, *active);
+    const auto otherType =
+        type == OrthoArthroplastyType::Hip ? OrthoArthroplastyType::Knee : OrthoArthroplastyType::Hip;
+    const bool isOtherJointActive = active && ShowsJoint(otherType, *active);
     if (!active || (GetOrientation(*active) == OrthoImageOrientation::None && !isOtherJointActive))
         return active;
-    const auto hasOrientation = [&](const DMFrameView* view) { return GetOrientation(*view) == id.imageOrientation; };
+    const auto isSame = [&](std::uint32_t tag, const DMFrameView& view) {
+        return view.GetCurrentImage()->GetAttributeValue(tag, Relatives::Ancestors) ==
+               active->GetCurrentImage()->GetAttributeValue(tag, Relatives::Ancestors);
+    };
+    const auto hasOrientation = [&](const DMFrameView& view) { return GetOrientation(view) == id.imageOrientation; };
+    const auto fits = [&](const DMFrameView& view) {
+        const bool mayHaveOrientation =
+            hasOrientation(view) || (GetOrientation(view) == OrthoImageOrientation::None && ShowsJoint(type, view));
+        return !ShowsJoint(otherType, view) &&
+               (isOtherJointActive || (mayHaveOrientation && isSame(tag::StudyDate, view)));
+    };
     std::vector<DMFrameView*> fitting;
     for (View* const each : GetDocument()->GetViews())
         if (auto* const view = dynamic_cast<DMFrameView*>(each);
-            view && !view->size().isEmpty() && view->GetCurrentImage() && !ShowsOtherJoint(type, *view) &&
-            (hasOrientation(view) || isOtherJointActive))
+            view && !view->size().isEmpty() && view->GetCurrentImage() && fits(*view))
             fitting.push_back(view);
     const auto getPreference = [&](const DMFrameView* view) {
-        const auto isSame = [&](std::uint32_t tag) {
-            return view->GetCurrentImage()->GetAttributeValue(tag, Relatives::Ancestors) ==
-                   active->GetCurrentImage()->GetAttributeValue(tag, Relatives::Ancestors);
-        };
         const auto* const frame = view->GetParentFrame();
-        return std::tuple(hasOrientation(view), isSame(tag::StudyDate), MayShow(id.side, *view),
-                          isSame(tag::StudyInstanceUID), frame == GetParentFrame(), frame->GetActiveView() == view);
+        return std::tuple(hasOrientation(*view), isSame(tag::StudyDate, *view), MayShow(id.side, *view),
+                          isSame(tag::StudyInstanceUID, *view), frame == GetParentFrame(),
+                          frame->GetActiveView() == view);
     };
     return fitting.empty() ? active : *std::ranges::max_element(fitting, {}, getPreference);
 }

@@ -176,6 +176,28 @@ TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageOfItsOrientationAlsoO
     EXPECT_TRUE(frontal.GetSelectedProsthesis());
 }
 
+TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToAnImageOfThisDayThatDoesNotTellItsOrientationAndToNoEarlierOne) {
+    station.AddImages(samples::DxPelvis({.number = 2, .matrix = 64}));
+    station.Hang(1, 2);
+    station.ReceiveAll();
+    DMFrameView &lateral = station.GetView(0), &beside = station.GetView(1);
+    lateral.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
+    station.window->SetActiveView(&lateral);
+    ChooseHip();
+    beside.GetCurrentImage()->GetAncestor(level::Study)->SetAttributeValue(tag::StudyDate, "20100101");
+    ClickOn(6604, 0);
+    EXPECT_FALSE(beside.GetSelectedProsthesis());
+    beside.GetCurrentImage()
+        ->GetAncestor(level::Study)
+        ->SetAttributeValue(tag::StudyDate,
+                            lateral.GetCurrentImage()
+                                ->GetAttributeValue(tag::StudyDate, Relatives::Ancestors, ValueForm::Stored)
+                                .value());
+    beside.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "F");
+    ClickOn(6604, 1);
+    EXPECT_TRUE(beside.GetSelectedProsthesis());
+}
+
 TEST_F(DMTemplateSelectionViewTest, ACupGoesToTheHipAndNotToTheKneeBesideIt) {
     station.AddImages(samples::DxPelvis({.number = 2, .matrix = 64}));
     station.Hang(1, 2);
