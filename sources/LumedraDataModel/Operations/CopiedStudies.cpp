@@ -128,7 +128,9 @@ std::string CopiedStudies::DescribeWhatWasKept(const std::vector<OwnedStudy>& he
     const std::string& name = destination.GetName();
     return text.empty() ? ""
                         : "\n\n" + name + " has kept images that it had before, for another patient:" + text +
-                              "\nHave the study deleted from " + name + ", and copy it again.";
+                              "\nIf those are right, give their patient to the new images in " + name +
+                              ", too, with Quality Control > Edit > Patient. If not, have the study deleted from " +
+                              name + ", and copy it again.";
 }
 
 // An archive that finds none of them now cannot look for images alone, and could not before.
