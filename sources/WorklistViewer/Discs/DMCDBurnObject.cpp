@@ -187,7 +187,8 @@ bool DMCDBurnObject::OfferEarlierDiscs(const DMPACSProfile& profile) {
         const WholeStudies whole = FindWholeStudies(*content, profile);
         if (content->GetUids().empty()) {
             earlier.Remove();
-        } else if (Ask(description + " has not been burned yet.\nShall it be burned now?", !content->IsComplete()) &&
+        } else if (Ask(description + " has not been burned yet.\nShall it be burned now?",
+                       !content->IsComplete() || !content->FindMixedPatients().empty()) &&
                    IsUpToDate(*content, profile) &&
                    WantsNoLaterImages(whole, "If not, have it removed, and " + AskForAllStudies(*content)) &&
                    WantsMixedPatients(*content)) {
