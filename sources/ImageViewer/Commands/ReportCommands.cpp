@@ -2,7 +2,9 @@
 
 #include "ImageViewer/Commands/StudyQuestions.h"
 #include "ImageViewer/Views/DMFrameView.h"
+#include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Operations/OtherCalibrations.h"
 #include "LumedraGUI/Dialogs/Reports/DMMammoReportTemplateDialog.h"
 #include "LumedraGUI/Dialogs/Reports/DMMammoTechReportDialog.h"
 #include "LumedraGUI/Dialogs/Reports/DMOrthoReportTemplate.h"
@@ -55,7 +57,16 @@ void ReportCommands::OnUpdateMammographyReport(platform::CommandState& state) {
     state.enabled = image && view.GetLumedraDocument().AreImagesShown() && image->IsBreast();
 }
 
+// The form keeps the lengths that it begins with.
+bool ReportCommands::IsMeasuredAsShown() {
+    const ShownFrame shown(view);
+    return HaveLatestMeasurements({view.GetCurrentImage()}, view.GetLumedraDocument(), "The report was not begun.") &&
+           shown.IsStillShown();
+}
+
 void ReportCommands::OnHipReport() {
+    if (!IsMeasuredAsShown())
+        return;
     if (const auto* const hips = view.GetTotalHipMeasurement())
         DMOrthoReportTemplate(view.GetLumedraDocument(), *view.GetCurrentImage(), *hips, &view).DoModal();
     else
@@ -67,6 +78,8 @@ void ReportCommands::OnUpdateHipReport(platform::CommandState& state) {
 }
 
 void ReportCommands::OnCupWearReport() {
+    if (!IsMeasuredAsShown())
+        return;
     if (const auto* const wear = view.GetCupWearMeasurement())
         DMWearOfTheCupReportTemplate(view.GetLumedraDocument(), *view.GetCurrentImage(), *wear, &view).DoModal();
     else

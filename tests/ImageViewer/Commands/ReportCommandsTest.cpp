@@ -228,6 +228,9 @@ TEST_F(ReportCommandsTest, LengthsAreNotReportedWhenAnotherReaderHasCalibratedTh
         Click(dialog, platform::IDCANCEL);
     }});
     EXPECT_TRUE(view.OnCmdMsg(command::HipReport, 0, {}));
+    const test::ScriptedMessageBoxes told{platform::IDOK};
+    EXPECT_TRUE(view.OnCmdMsg(command::HipReport, 0, {}));
+    EXPECT_THAT(told.Texts(), testing::ElementsAre(HasSubstr("The report was not begun.")));
 }
 
 TEST_F(RefusedReportTest, TheUserIsToldWhichReportIsNotStored) {
