@@ -210,24 +210,26 @@ TEST_F(ReportCommandsTest, LengthsAreNotReportedWhenAnotherReaderHasCalibratedTh
     const TotalHipLandmarks landmarks{{0, 10}, {60, 10}, {10, 20}, {50, 20}, {10, 50}, {50, 50}};
     dynamic_cast<DMAnnotationsOverlay&>(*view.GetState().GetOverlay(OverlayType::Annotations))
         .AddAnnotation(std::make_unique<DMTotalHipMeasurementAnnotation>(landmarks, DMCalibrationInfo(1, 1)));
-    const auto calibrateElsewhere = [&] {
+    const auto calibrateElsewhere = [&](const char* calibration) {
         DMDicomTreeElement key(level::Image);
         key.SetAttributeValue(tag::SOPInstanceUID, image->GetAttributeValue(tag::SOPInstanceUID).value_or(""));
         const auto observer = std::make_shared<DMLumedraDocObserver>();
         observer->StartOperation(OperationType::SetAttributes);
-        DMPACSWorkflowProxy::Set(key, tag::PixPm, "2\\2", observer, {&location, nullptr, DMSelectionFilter()});
+        DMPACSWorkflowProxy::Set(key, tag::PixPm, calibration, observer, {&location, nullptr, DMSelectionFilter()});
         observer->WaitWhileRunning();
     };
     const test::ScriptedDialogs user({[&](Dialog& dialog) {
-        calibrateElsewhere();
+        calibrateElsewhere("2\\2");
         const test::ScriptedMessageBoxes refusal{platform::IDOK, platform::IDOK};
         Click(dialog, platform::IDOK);
         Click(dialog, platform::IDOK);
-        EXPECT_THAT(refusal.Texts(), testing::Each(HasSubstr("Another reader has calibrated this image")));
+        EXPECT_THAT(refusal.Texts(), testing::ElementsAre(HasSubstr("The report was not stored."),
+                                                          HasSubstr("Cancel it, and choose it again.")));
         EXPECT_TRUE(dialog.isVisible());
         Click(dialog, platform::IDCANCEL);
     }});
     EXPECT_TRUE(view.OnCmdMsg(command::HipReport, 0, {}));
+    calibrateElsewhere("3\\3");
     const test::ScriptedMessageBoxes told{platform::IDOK};
     EXPECT_TRUE(view.OnCmdMsg(command::HipReport, 0, {}));
     EXPECT_THAT(told.Texts(), testing::ElementsAre(HasSubstr("The report was not begun.")));

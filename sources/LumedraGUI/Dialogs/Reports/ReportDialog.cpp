@@ -5,6 +5,7 @@
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Operations/FormerPatients.h"
+#include "LumedraDataModel/Operations/OtherCalibrations.h"
 #include "LumedraDataModel/Operations/WithOpenArchive.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
@@ -103,7 +104,26 @@ bool ReportDialog::Store() {
         report->SetDocumentContent(entered);
         report->Create(platform::LoadString(kind.seriesDescription));
     }
-    return IsStudyWhole() && StoreDocument(*report, document);
+    return IsStudyWhole() && HasPresentLengths() && StoreDocument(*report, document);
+}
+
+// Those in the dialog stay as they were when it was opened.
+bool ReportDialog::HasPresentLengths() {
+    auto* const measured = report->GetCalibration() ? FindReportedImage() : nullptr;
+    if (areLengthsOutdated)
+        platform::ShowMessageBox("The lengths in this report may not be the latest. Cancel it, and choose it again.");
+    else if (measured)
+        areLengthsOutdated = !HaveLatestMeasurements({measured}, document, "The report was not stored.");
+    return !areLengthsOutdated;
+}
+
+DMImage* ReportDialog::FindReportedImage() const {
+    auto* const reported = study.Get();
+    const auto images = reported ? reported->GetDescendants(level::Image) : std::vector<DMDicomTreeElement*>();
+    const std::string uid = report->GetImageKeys().FindAttribute(tag::SOPInstanceUID)->GetValue();
+    const auto found = std::ranges::find_if(
+        images, [&](const auto* image) { return image->GetAttributeValue(tag::SOPInstanceUID) == uid; });
+    return found == images.end() ? nullptr : dynamic_cast<DMImage*>(*found);
 }
 
 bool ReportDialog::IsStudyWhole() const {

@@ -55,6 +55,8 @@ private:
     bool Store(); // false when the user refuses
     // The user is asked when an image of the study may have been somebody else's, or when he has not seen all.
     bool IsStudyWhole() const;
+    bool HasPresentLengths();
+    DMImage* FindReportedImage() const;
     void SavePlace() const;
 
     const Kind kind;
@@ -63,6 +65,7 @@ private:
     const platform::WeakPointer<DMDicomTreeElement> study;
     std::unique_ptr<DMSRDataset> report;
     std::vector<std::string> content; // of the report as it was last sent
+    bool areLengthsOutdated = false;
 };
 
 // Escape may have been meant for something else, such as a list that was open or the full screen.
