@@ -7,6 +7,7 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Dialogs/ControlText.h"
+#include "Platform/Dialogs/MessageBox.h"
 #include "StudyDataModel/Images/Corrections.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
@@ -97,12 +98,10 @@ std::string DescribeImagesToCome(const DMQCActionEdit& action) {
 
 // Images hang by the side that they tell themselves, whatever their description says.
 std::string DescribeKeptSide(const DMQCActionEdit& action) {
-    const auto isAnyModified = [&](std::initializer_list<std::uint32_t> tags) {
-        return std::ranges::any_of(tags, [&](auto tag) { return action.IsModified(tag); });
-    };
     const std::string side = GetSide(action.GetFirstSource());
-    return side.empty() || !isAnyModified({tag::StudyDescription, tag::SeriesDescription}) ||
-                   isAnyModified({tag::Laterality, tag::ImageLaterality})
+    const auto tellsOther = [&](const DMImage* image) { return GetSide(*image) != side && !GetSide(*image).empty(); };
+    return side.empty() || !action.IsModified(tag::SeriesDescription) || action.IsModified(tag::Laterality) ||
+                   action.IsModified(tag::ImageLaterality) || std::ranges::any_of(action.GetSources(), tellsOther)
                ? ""
                : "\nThe images keep the side that they tell themselves: " + side +
                      ". If it is wrong, have the device correct it.";
@@ -167,13 +166,23 @@ DMConfirmationDialog::DMConfirmationDialog(DMQCActionEdit& action, QWidget* pare
     SetContent(Column({Group("The attributes (modified attributes are displayed in bold font):", MakeScrollable(grid)),
                        Group("QC command to be executed:", command)}),
                {{writeButton, "&Write Data"}, {backButton, "<<   &Back"}, {platform::IDCANCEL, "&Cancel"}});
+    toldReading = DescribeFormerReading(action);
     platform::SetControlText(*command, action.GetHint() + "\n" + DescribeExtent(action) + DescribeLostDifferences() +
-                                           targetStudy + DescribeFormerReading(action) +
+                                           targetStudy + toldReading +
                                            "\nArchive: " + action.GetArchiveLocation().GetName());
 
     Enable({writeButton}, action.IsValid());
-    OnClick(writeButton, [this] { OnNext(); });
+    OnClick(writeButton, [this] {
+        TellNewReading();
+        OnNext();
+    });
     OnClick(backButton, [this] { OnBack(); });
+}
+
+// Somebody may have read it while the user was making sure.
+void DMConfirmationDialog::TellNewReading() const {
+    if (const std::string reading = toldReading.empty() ? DescribeFormerReading(action) : ""; !reading.empty())
+        platform::ShowMessageBox(reading.substr(1));
 }
 
 void DMConfirmationDialog::AddConsequences() {

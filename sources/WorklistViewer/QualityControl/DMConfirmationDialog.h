@@ -19,4 +19,7 @@ private:
     std::set<std::string> GetOriginals(std::uint32_t tag) const; // single images need not have the same value
     std::string DescribeOriginal(std::uint32_t tag) const;
     std::string DescribeLostDifferences() const;
+    void TellNewReading() const;
+
+    std::string toldReading; // of studies that are marked as diagnosed
 };

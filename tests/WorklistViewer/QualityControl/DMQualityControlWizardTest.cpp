@@ -229,6 +229,21 @@ TEST_F(DMQualityControlWizardTest, WhoNamesAnEmergencyOfTodayIsToldThatTheNextIm
     }
 }
 
+TEST_F(DMQualityControlWizardTest, WhoCorrectsAStudyThatIsReadWhileHeMakesSureIsToldToRingUp) {
+    DMQCActionEditExpert edit("", location, *GetImages("B1")[0], level::Series);
+    const auto& offered = edit.GetEditableAttributes();
+    const auto row =
+        std::ranges::find(offered, std::uint32_t{tag::SeriesDescription}, &DMDicomTag::tag) - offered.begin();
+    const auto readMeanwhile = [&](Dialog& dialog) {
+        document.MarkDiagnosed(*GetImages("B1")[0]->GetAncestor(level::Study), true);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetOperations().GetAttributeWriter().IsIdle(); }));
+        Click(writeButton)(dialog);
+    };
+    const ScriptedMessageBoxes told{platform::IDOK};
+    Run(edit, {Enter(newPatientId + static_cast<int>(row), "Thorax links", nextButton), readMeanwhile, WaitForEnd});
+    EXPECT_THAT(told.Texts(), ElementsAre(HasSubstr("tell whoever has read it")));
+}
+
 TEST_F(DMQualityControlWizardTest, WhoCorrectsTheSideInADescriptionHearsThatTheImagesKeepTheirs) {
     Store(samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16}),
           {{tag::SeriesDescription, "Knie rechts"}, {tag::Laterality, "R"}});
