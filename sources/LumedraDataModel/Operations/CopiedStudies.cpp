@@ -129,9 +129,8 @@ std::string CopiedStudies::DescribeWhatWasKept(const std::vector<OwnedStudy>& he
     return text.empty() ? ""
                         : "\n\n" + name + " has kept images that it had before, for another patient:" + text +
                               "\nIf those are right, give their patient to the new images in " + name +
-                              ", too, with Quality Control > Edit > Patient, or have it done there. If they are wrong, "
-                              "have the study "
-                              "deleted from " +
+                              ", too, with Quality Control > Edit > Patient, or have it done there. If they are "
+                              "wrong, have the study deleted from " +
                               name + ", and copy it again.";
 }
 
