@@ -42,6 +42,12 @@ protected:
         box.setCurrentText(text);
         emit box.activated(box.currentIndex());
     }
+    void ShowAnotherPelvisBeside() {
+        station.AddImages(samples::DxPelvis({.number = 2, .matrix = 64}));
+        station.Hang(1, 2);
+        station.ReceiveAll();
+    }
+
     void ChooseHip() { // from the front, with the device whose cups are listed
         Choose(6501, "Hip");
         view->Control<QRadioButton>(6575)->click();
@@ -177,9 +183,7 @@ TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageOfItsOrientationAlsoO
 }
 
 TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToAnImageOfThisDayThatDoesNotTellItsOrientationAndToNoEarlierOne) {
-    station.AddImages(samples::DxPelvis({.number = 2, .matrix = 64}));
-    station.Hang(1, 2);
-    station.ReceiveAll();
+    ShowAnotherPelvisBeside();
     DMFrameView &lateral = station.GetView(0), &beside = station.GetView(1);
     lateral.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
     station.window->SetActiveView(&lateral);
@@ -199,9 +203,7 @@ TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToAnImageOfThisDayThatDoesNotTe
 }
 
 TEST_F(DMTemplateSelectionViewTest, ACupGoesToTheHipAndNotToTheKneeBesideIt) {
-    station.AddImages(samples::DxPelvis({.number = 2, .matrix = 64}));
-    station.Hang(1, 2);
-    station.ReceiveAll();
+    ShowAnotherPelvisBeside();
     DMFrameView &knee = station.GetView(0), &hip = station.GetView(1);
     knee.GetCurrentImage()->SetAttributeValue(tag::BodyPartExamined, "KNEE");
     station.window->SetActiveView(&knee);
@@ -219,9 +221,7 @@ TEST_F(DMTemplateSelectionViewTest, ACupGoesToTheHipAndNotToTheKneeBesideIt) {
 }
 
 TEST_F(DMTemplateSelectionViewTest, DeleteIsNeverForAnotherTemplateThanTheOneThatWasPlacedLast) {
-    station.AddImages(samples::DxPelvis({.number = 2, .matrix = 64}));
-    station.Hang(1, 2);
-    station.ReceiveAll();
+    ShowAnotherPelvisBeside();
     DMFrameView &first = station.GetView(0), &beside = station.GetView(1);
     beside.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
     station.window->SetActiveView(&first);
@@ -257,9 +257,7 @@ TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageBesideThatIsOfItsOrie
 }
 
 TEST_F(DMTemplateSelectionViewTest, TheImageThatIsToBeCalibratedFirstBecomesTheActiveOne) {
-    station.AddImages(samples::DxPelvis({.number = 2, .matrix = 64}));
-    station.Hang(1, 2);
-    station.ReceiveAll();
+    ShowAnotherPelvisBeside();
     DMFrameView &lateral = station.GetView(0), &frontal = station.GetView(1);
     lateral.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
     frontal.GetCurrentImage()->SetAttributeValue(tag::PixPm, "0\\0");
