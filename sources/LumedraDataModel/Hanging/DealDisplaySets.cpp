@@ -368,9 +368,10 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
         LineUpBreasts(choices, places);
     }
     GiveEachStudyAPlace(choices, std::min(choices.size(), places));
-    // Where the earlier limbs have half of the places, that beside a side without one stays empty.
+    // Where the earlier limbs have half of the places for themselves, that beside a side without one stays empty.
     const std::size_t half = places / 2;
-    for (std::size_t index = half; index < choices.size() && choices.size() < places; ++index)
+    const bool isHalfForEarlier = half > 0 && half < choices.size() && !isEarlier(choices[half - 1]);
+    for (std::size_t index = half; isHalfForEarlier && index < choices.size() && choices.size() < places; ++index)
         if (IsEarlierOfSameLimb(choices[index]) && GetLimb(choices[index]).side != GetLimb(choices[index - half]).side)
             choices.emplace(choices.begin() + static_cast<std::ptrdiff_t>(index));
     if (std::ranges::none_of(choices, [this](const Choice& choice) {

@@ -333,6 +333,8 @@ TEST(BuiltInProtocolsForStudies, ShowAnEarlierStudyBesideBothOfToday) {
     const std::pair<Studies, Names> cases[] = {
         {{leftToday, rightToday, {MakeKnees(right), 2023}},
          {"2 X 2", "2024 AP R", "2024 LAT R", "2024 AP L", "2024 LAT L", "2023 AP R", "2023 LAT R", "", ""}},
+        {{{MakeKnees({{"AP", "R"}, {"LAT", "R"}, {"AP", "L"}}), 2024}, {MakeKnees(left), 2023}},
+         {"2 X 2", "2024 AP R", "2024 LAT R", "2024 AP L", "2023 AP L", "2023 LAT L", "", "", ""}},
         {{leftToday, rightToday, {MakeKnees(left), 2023}},
          {"2 X 2", "2024 AP R", "2024 LAT R", "2024 AP L", "2024 LAT L", "", "", "2023 AP L", "2023 LAT L"}},
         {{{MakeKnees({left.front()}), 2024, "094800"},
