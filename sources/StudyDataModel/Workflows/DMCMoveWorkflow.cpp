@@ -28,7 +28,7 @@ void DMCMoveWorkflow::DoWork(DMDicomMessenger& messenger) {
             throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
                               "The archive did not find every image under the patient ID " + image.patientId +
                                   ". Images of this patient that came under another ID get his by \"Quality Control > "
-                                  "Edit > Patient\". Then copy them again.");
+                                  "Edit > Patient\", or in the archive itself. Then copy them again.");
     } catch (const DMException& exception) {
         if (exception.GetErrorCode() != DMDicomErrorCode::COMMAND_FAILED)
             throw;

@@ -144,8 +144,8 @@ void AskSource(const Selection& selection, const DMArchiveLocation& source, Doub
                              "\nIt may be copied with them.");
         if (const auto patients = DescribeMixedPatients(selection.studies, source, 20s); !patients.empty())
             doubts.push_back("In " + source.GetName() + " images of one study name several patients: " + patients +
-                             "\nIf it is one person, choose Quality Control > Edit > Patient first, which gives all of "
-                             "them his name.");
+                             "\nIf it is one person, give all of them his name first, with Quality Control > Edit > "
+                             "Patient, or have it done there.");
     } catch (const DMException& exception) {
         LogUnlessCancelled(exception);
         doubts.push_back(source.GetName() + " does not tell whether another study there has these images, too.");
