@@ -91,6 +91,7 @@ protected:
     void ShowBar(const char* caption) {
         bar = new DMSizableControlBar(frame, ViewClass::Of<View>(), &document, caption, 59397);
         frame.addDockWidget(Qt::LeftDockWidgetArea, bar);
+        bar->show();
         frame.InitialUpdate(true);
     }
 
@@ -132,6 +133,9 @@ TEST_F(DockingBarsTest, ClickOnAProfileStartsItsQuery) {
     EXPECT_EQ(GetMarkedRow(), ordinary);
     document.UpdateAllViews(nullptr);
     EXPECT_EQ(GetMarkedRow(), ordinary) << "also when the bar is filled anew";
+    delete bar;
+    ShowBar<DMPACSProfilesOutlookBarView>("PACS Profiles");
+    EXPECT_EQ(GetMarkedRow(), ordinary) << "also in a window that is opened later, as for images";
     EXPECT_EQ(application.commands.front(), command::CancelAllOperations);
     EXPECT_EQ(application.commands.at(1), command::ClearImageDisplay);
 

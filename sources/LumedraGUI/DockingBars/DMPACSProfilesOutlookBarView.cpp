@@ -16,8 +16,9 @@
 
 namespace {
 
-// All windows open the folder that was opened last in any of them.
-int lastOpenedFolder = OutlookBar::none;
+// All windows open the folder that was opened last in any of them, and mark the selected profile once one was used.
+int lastOpenedFolder = 0;
+bool isAnyUsed = false;
 
 QIcon GetProfileIcon(const DMPACSProfile& profile) {
     constexpr unsigned largeImages = 5006;
@@ -47,7 +48,7 @@ void DMPACSProfilesOutlookBarView::OnUpdate(View*, int hint, platform::Payload*)
         ShowProfiles();
         break;
     case hint::WorkListOutdated:
-        isQueried = true;
+        isAnyUsed = true;
         ShowSelectedProfile();
         break;
     }
@@ -68,7 +69,7 @@ void DMPACSProfilesOutlookBarView::ShowProfiles() {
         }
     }
     bar.OpenFolder(lastOpenedFolder);
-    if (isQueried)
+    if (isAnyUsed)
         ShowSelectedProfile();
 }
 

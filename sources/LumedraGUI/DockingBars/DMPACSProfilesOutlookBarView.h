@@ -23,5 +23,4 @@ private:
     void OnFolderOpened(int folder);
 
     std::vector<std::vector<DMPACSProfile*>> profiles; // by folder, as shown
-    bool isQueried = false;                            // the selected one is marked from then on
 };
