@@ -172,6 +172,13 @@ TEST_F(DMDicomDirTest, TellsWhatElseIsOnAStick) {
     EXPECT_THAT(test::FailureOf([&] { Open(); }), testing::HasSubstr("There are images, but no DICOMDIR"));
 }
 
+TEST_F(DMDicomDirTest, TellsWhatHelpsWhenTheDirectoryIsScratched) {
+    test::WriteMedium(folder, twoPatients);
+    const fs::path directory = folder / "DICOMDIR";
+    fs::resize_file(directory, fs::file_size(directory) / 2);
+    EXPECT_THAT(test::FailureOf([&] { Open(); }), testing::HasSubstr("dcmmkdir makes a new one"));
+}
+
 TEST_F(DMDicomDirTest, TellsOfADiscThatComesWhileAStickIsShown) {
     test::WriteMedium(folder / "STICK", twoPatients);
     const auto medium = Open();
