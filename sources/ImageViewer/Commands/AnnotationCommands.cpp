@@ -359,7 +359,7 @@ std::optional<QCursor> AnnotationCommands::GetCursor() const {
 }
 
 void AnnotationCommands::Select(DMAnnotation* annotation) {
-    if (annotation == selected)
+    if (!annotation && !selected)
         return;
     if (selected)
         selected->SetSelected(false);

@@ -158,15 +158,27 @@ DMTemplateSelectionView::DMTemplateSelectionView(const platform::CreateContext& 
 // Also when other images are opened: the side of the former patient is not chosen for the next one.
 void DMTemplateSelectionView::OnInitialUpdate() {
     followed = nullptr;
+    selectedIn = nullptr;
     ShowTemplate(nullptr);
 }
 
 void DMTemplateSelectionView::OnUpdate(View* sender, int hint, platform::Payload*) {
-    if (hint == hint::UndoneOrRedone)
+    auto* const view = dynamic_cast<DMFrameView*>(sender);
+    switch (hint) {
+    case hint::UndoneOrRedone:
         followed = nullptr; // which may have got its former size
-    if (hint == hint::UndoneOrRedone || hint == hint::ThumbnailsOutdated ||
-        (hint == hint::TemplatesOutdated && sender == GetActiveFrameView()))
-        FollowSelectedTemplate();
+        break;
+    case hint::ThumbnailsOutdated: // another viewport has become the active one, say
+    case hint::TemplatesOutdated:
+        if (view && view->GetSelectedTemplate())
+            selectedIn = view == GetActiveFrameView() ? nullptr : view;
+        else if (view == selectedIn)
+            selectedIn = nullptr;
+        break;
+    default:
+        return;
+    }
+    FollowSelectedTemplate();
 }
 
 DMFrameView* DMTemplateSelectionView::GetActiveFrameView() const {
@@ -271,7 +283,7 @@ DMFrameView* DMTemplateSelectionView::FindViewFor(const DMOrthoTemplateDataId& i
 }
 
 void DMTemplateSelectionView::FollowSelectedTemplate() {
-    const DMFrameView* const view = GetActiveFrameView();
+    const DMFrameView* const view = selectedIn ? selectedIn.data() : GetActiveFrameView();
     const DMOrthoTemplateAnnotation* const selected = view ? view->GetSelectedTemplate() : nullptr;
     const bool isChoiceStillWanted = isPlacing && !selected; // its image has to be calibrated first, say
     if (std::exchange(followed, selected) != selected && !isChoiceStillWanted)

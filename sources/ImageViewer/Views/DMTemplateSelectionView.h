@@ -4,6 +4,8 @@
 #include "Platform/Windows/View.h"
 #include "StudyDataModel/Annotations/Joints/DMOrthoTemplateData.h"
 
+#include <QPointer>
+
 #include <array>
 
 class DMFrameView;
@@ -39,6 +41,7 @@ private:
     QButtonGroup* const sides;
     QWidget* const details;                                                        // all but the type
     std::array<std::vector<const DMOrthoTemplateData*>, componentCount> templates; // by the rows of the lists
+    QPointer<DMFrameView> selectedIn; // where a template was clicked or placed last, if not in the active viewport
     const DMOrthoTemplateAnnotation* followed = nullptr; // only to be compared: it may have gone
     bool isPlacing = false;
 };

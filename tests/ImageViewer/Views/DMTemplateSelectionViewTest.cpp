@@ -180,6 +180,13 @@ TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageOfItsOrientationAlsoO
     ClickOn(6604, 0);
     EXPECT_FALSE(lateral.GetSelectedProsthesis());
     EXPECT_TRUE(frontal.GetSelectedProsthesis());
+
+    ClickOn(6604, 1);
+    CCommandHistory::Instance().Undo();
+    station.document.UpdateAllViews(nullptr, hint::UndoneOrRedone);
+    EXPECT_THAT(GetSizes(6604), ElementsAre("*50", "52")) << "as it is on that monitor";
+    QTest::mouseClick(&frontal, Qt::LeftButton, {}, {10, 10}); // on nothing
+    EXPECT_FALSE(view->Control(6604)->isVisible());
 }
 
 TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToAnImageOfThisDayThatDoesNotTellItsOrientationAndToNoEarlierOne) {
