@@ -22,6 +22,7 @@
 #include <QLineEdit>
 #include <QTest>
 #include <QTimer>
+#include <dcmtk/dcmdata/dctk.h>
 
 #include <csignal>
 #include <gmock/gmock.h>
@@ -119,6 +120,14 @@ protected:
         Execute(command);
         QApplication::processEvents(); // the archive is asked anew
         return boxes.Texts();
+    }
+
+    void Send(const std::filesystem::path& folder) const {
+        test::ServerProcess scanner(
+            {"storescu", "+sd", "+r", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), folder});
+        while (scanner.IsRunning()) // events wait, too: a copy must not end before
+            QTest::qSleep(10);
+        EXPECT_EQ(scanner.WaitForEnd(), 0) << scanner.Output();
     }
 
     void AddArchive(const test::PracticeArchive& other) {
@@ -315,6 +324,29 @@ TEST_F(QualityControlJourneys, BothPartsOfASplitStudyAreSelectedAndThenTheOneTha
         Order(command::MoveStudy,
               {Click(platform::IDCANCEL), Enter(newPatientId, "NEW", nextButton), Click(writeButton), WaitForEnd});
         WaitForSelected(tag::PatientID, "NEW");
+    });
+}
+
+TEST_F(QualityControlJourneys, WhoHasMovedAnImageIsToldOfALateOneAlsoWhenHeHasSeenItAmongThoseThatStayed) {
+    const auto makeLateImage = [] {
+        auto image = samples::CrThorax({.patient = bo, .matrix = 16}).back()();
+        image->putAndInsertString(DCM_SOPInstanceUID, "1.2.3");
+        return image;
+    };
+    Work([&] {
+        Choose("Berg, Bo");
+        ChooseRows(level::Image, 2, {1});
+        Order(command::MoveSelectedImages,
+              {Click(platform::IDCANCEL), Enter(newPatientId, "NEW", nextButton), Click(writeButton), WaitForEnd});
+        Send(samples::Save({samples::Images{makeLateImage}}, test::SandboxFolder() / "late-image"));
+        ClickProfile(*window, 1);
+        LookUp(command::TypePatientId, "B1");
+        Execute(command::ViewImages);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->AreImagesShown(); }));
+        const ScriptedMessageBoxes boxes{platform::IDNO};
+        ClickProfile(*window, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
+        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("since you moved some to Berg, Bo (NEW): 1\n")));
     });
 }
 
@@ -524,16 +556,9 @@ TEST_F(QualityControlJourneys, ImagesThatComeBeforeOrWhileTheirStudyIsCopiedAreN
     Work([&] {
         AddArchive(other);
         Choose("Hansen, Anna");
-        const auto send = [&](const std::filesystem::path& folder) {
-            test::ServerProcess scanner({"storescu", "+sd", "+r", "-aec", archive.AeTitle(), "127.0.0.1",
-                                         std::to_string(archive.Port()), folder});
-            while (scanner.IsRunning()) // events wait, too: the copy must not end before
-                QTest::qSleep(10);
-            EXPECT_EQ(scanner.WaitForEnd(), 0) << scanner.Output();
-        };
-        send(study);
+        Send(study);
         const auto sendMore = [&] {
-            send(samples::Save({samples::CtThorax({.patient = anna, .matrix = 16, .images = 8})},
+            Send(samples::Save({samples::CtThorax({.patient = anna, .matrix = 16, .images = 8})},
                                test::SandboxFolder() / "more-images"));
         };
         EXPECT_THAT(CopyToArchive(IDOK, sendMore),

@@ -361,8 +361,8 @@ DealtImages LateImages::OnImagesShown(const std::set<const DMImage*>& shown) {
         const auto study = Find(*opened);
         if (study == studies.end() || study->listed == GetImages(*opened))
             continue;
-        if (study->note && IsFormer(*study->note)) { // he has moved the others
-            AddKnown(*study, GetImages(*opened));
+        if (study->note && IsFormer(*study->note)) { // the images do not tell that they are late: he is told of them
+            AddKnown(*study, study->told);
             continue;
         }
         extendedStudy = study->uid;
@@ -457,7 +457,8 @@ void LateImages::Tell() {
         if (changes.empty())
             continue;
         found->askedAgain = std::chrono::steady_clock::now() + timeToDecide; // he has them still before him
-        const Study study = *found;                                          // while the user is asked, others may come
+        found->told = answer.changes->added;
+        const Study study = *found; // while the user is asked, others may come
         const News news = Describe(study, changes, answer);
         if (news.question.empty()) {
             platform::ShowMessageBox(news.text);

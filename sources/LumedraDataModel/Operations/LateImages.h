@@ -59,6 +59,7 @@ private:
         std::string archive;
         std::set<std::string> listed;                     // images when it was marked
         std::set<std::string> known;                      // to have come or gone since
+        std::set<std::string> told;                       // to have come, when the user was told last
         std::chrono::steady_clock::time_point askedAgain; // if the user has not seen the study until then
         Clock::time_point marked;
         std::optional<DiskNote> note; // none for one that is only awaited
