@@ -203,7 +203,7 @@ struct Limb {
     const DMImage* image = nullptr;
 
     Likeness CompareWith(const Limb& other) const {
-        if (side != other.side)
+        if (side.empty() || side != other.side)
             return Likeness::None;
         const auto part = FindDistinctPart(*image), otherPart = FindDistinctPart(*other.image);
         if (AreOfOneBodyPart(*image, *other.image) || (!part.empty() && part == otherPart))
@@ -368,11 +368,12 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
         LineUpBreasts(choices, places);
     }
     GiveEachStudyAPlace(choices, std::min(choices.size(), places));
-    // Where the earlier limbs have half of the places for themselves, that beside a side without one stays empty.
+    // Where the earlier limbs have half of the places for themselves, that beside a limb without one stays empty.
     const std::size_t half = places / 2;
     const bool isHalfForEarlier = half > 0 && half < choices.size() && !isEarlier(choices[half - 1]);
     for (std::size_t index = half; isHalfForEarlier && index < choices.size() && choices.size() < places; ++index)
-        if (IsEarlierOfSameLimb(choices[index]) && GetLimb(choices[index]).side != GetLimb(choices[index - half]).side)
+        if (IsEarlierOfSameLimb(choices[index]) &&
+            GetLimb(choices[index]).CompareWith(GetLimb(choices[index - half])) == Likeness::None)
             choices.emplace(choices.begin() + static_cast<std::ptrdiff_t>(index));
     if (std::ranges::none_of(choices, [this](const Choice& choice) {
             return choice.images.displaySet && IsOfNewestStudy(*choice.images.displaySet);
@@ -417,14 +418,22 @@ Choices Dealer::GetChoices(const DisplaySets& sets, const ViewPort& viewPort) co
     }
     auto newest = displaySets;
     std::erase_if(newest, [this](const auto* set) { return !IsToBeRead(*set); });
-    std::vector<MammographyView> views;
-    std::ranges::transform(CollectChoices(newest, viewPort), std::back_inserter(views), GetViewOfLimb);
+    std::vector<std::pair<MammographyView, Limb>> newOnes;
+    for (const Choice& choice : CollectChoices(newest, viewPort))
+        newOnes.emplace_back(GetViewOfLimb(choice), GetLimb(choice));
+    const auto findNewOne = [&](const Choice& choice) {
+        const auto hasSameView = [view = GetViewOfLimb(choice)](const auto& newOne) { return newOne.first == view; };
+        const auto showsSamePart = [&, limb = GetLimb(choice)](const auto& newOne) {
+            return hasSameView(newOne) && newOne.second.CompareWith(limb) == Likeness::SamePart;
+        };
+        const auto found = std::ranges::find_if(newOnes, showsSamePart);
+        return found != newOnes.end() ? found : std::ranges::find_if(newOnes, hasSameView);
+    };
     const auto earlier = std::ranges::stable_partition(
         choices, [this](const Choice& choice) { return IsToBeRead(*choice.images.displaySet); });
     const auto studies = manager.GetStudies();
     std::ranges::stable_sort(earlier, {}, [&](const Choice& choice) {
-        return std::tuple(GetLikeness(choice), std::ranges::find(studies, GetStudy(choice)),
-                          std::ranges::find(views, GetViewOfLimb(choice)));
+        return std::tuple(GetLikeness(choice), std::ranges::find(studies, GetStudy(choice)), findNewOne(choice));
     });
     return choices;
 }

@@ -353,6 +353,37 @@ TEST(BuiltInProtocolsForStudies, ShowAnEarlierStudyBesideBothOfToday) {
               (Names{"2 X 2", "2024 AP R", "2024 LAT R", "2024 AP L", "2024 LAT L"}));
 }
 
+TEST(BuiltInProtocolsForStudies, ShowEarlierHandsBesideHandsAndFeetBesideFeet) {
+    const auto makeBothOfEach = [](const Names& bodyParts) {
+        return [bodyParts](const samples::Examination& examination) {
+            Views views;
+            for (std::size_t part = 0; part < bodyParts.size(); ++part)
+                views.insert(views.end(), {{"", "R"}, {"", "L"}});
+            auto images = MakeKnees(views)(examination);
+            for (std::size_t index = 0; index < images.size(); ++index)
+                images[index] = [make = images[index], part = bodyParts[index / 2], side = views[index].second] {
+                    auto image = make();
+                    image->putAndInsertString(DCM_BodyPartExamined, part.c_str());
+                    image->putAndInsertString(DCM_SeriesDescription, (part + " " + side).c_str());
+                    return image;
+                };
+            return images;
+        };
+    };
+    const Names today{"2024 HAND R", "2024 HAND L", "2024 FOOT R", "2024 FOOT L"};
+    const std::pair<Names, Names> cases[] = {
+        {{"HAND", "FOOT"}, {"2023 HAND R", "2023 HAND L", "2023 FOOT R", "2023 FOOT L"}},
+        {{"FOOT", "HAND"}, {"2023 HAND R", "2023 HAND L", "2023 FOOT R", "2023 FOOT L"}},
+        {{"FOOT"}, {"", "", "2023 FOOT R", "2023 FOOT L"}},
+    };
+    for (const auto& [before, shownBefore] : cases) {
+        Names shown = today;
+        shown.insert(shown.end(), shownBefore.begin(), shownBefore.end());
+        OpenedSamples opened({{makeBothOfEach({"HAND", "FOOT"}), 2024}, {makeBothOfEach(before), 2023}}, 2);
+        EXPECT_EQ(opened.Show("2 X 2"), shown);
+    }
+}
+
 TEST(BuiltInProtocolsForStudies, GiveWayToTheOneThatTheUserPutsFirst) {
     const auto makeSlices = [](const samples::Examination& examination) {
         return samples::Images{samples::CtThorax(examination).back()};
