@@ -147,11 +147,10 @@ std::string DicomDirectory::Identify(const std::filesystem::path& path) {
 
 DicomDirectory::DicomDirectory(const std::filesystem::path& path) : identity(Identify(path)) {
     DcmFileFormat file;
-    ThrowDicomConditionError(
-        ReadDicomFile(path, file),
-        "The DICOMDIR cannot be read. If the images can, the program dcmmkdir makes a new one, on a "
-        "copy of the disc.\n" +
-            path.string());
+    constexpr const char* whatHelps =
+        "The DICOMDIR cannot be read. If the images can, the program dcmmkdir makes a new "
+        "one, on a copy of the disc.\n";
+    ThrowDicomConditionError(ReadDicomFile(path, file), whatHelps + path.string());
     dataset = std::make_unique<DMDataset>(std::unique_ptr<DcmDataset>(file.getAndRemoveDataset()));
     if (!dataset->HasDataset() || dataset->GetDcmDataset()->isEmpty())
         throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND, "DicomDir Media not found in " + path.string());

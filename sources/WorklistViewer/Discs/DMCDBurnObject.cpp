@@ -83,12 +83,14 @@ std::string AskForAllStudies(const DiscContent& content) {
 // Whoever opens the disc would take a part of the study for all of it.
 bool WantsMixedPatients(const DiscContent& content) {
     const auto patients = content.FindMixedPatients();
-    return patients.empty() || Ask("Images of one study name several patients: " + GetNames(patients) +
-                                       "\nOthers will see two studies. If it is one person, give all of them his name, "
-                                       "with Quality Control > "
-                                       "Edit > Patient or in the archive itself, and " +
-                                       AskForAllStudies(content) + "\n\nWrite the CD all the same?",
-                                   true);
+    if (patients.empty())
+        return true;
+    return Ask(
+        "Images of one study name several patients: " + GetNames(patients) +
+            "\nOthers will see two studies. If it is one person, give all of them his name, with Quality Control "
+            "> Edit > Patient or in the archive itself, and " +
+            AskForAllStudies(content) + "\n\nWrite the CD all the same?",
+        true);
 }
 
 // Whoever hands the CD out reads whose images are on it.
