@@ -77,8 +77,8 @@ constexpr const char* formerValue = "Former Value";
 constexpr const char* knownRecords = "Known Records";
 constexpr const char* description = "Description";
 constexpr const char* time = "Time";
-constexpr const char* stored = "Stored";
-constexpr const char* moved = "Moved"; // so many days after the first of 1970
+constexpr const char* stored = "Stored"; // so many seconds after the beginning of 1970
+constexpr const char* moved = "Moved";   // so many days after it
 } // namespace field
 
 // Fields are kept in the order of their names.
@@ -139,6 +139,8 @@ AttributeChange::AttributeChange(const DiskNote& left)
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "A noted change has no value.\n");
     if (left.GetFields().contains(field::formerValue))
         former = left.Get(field::formerValue);
+    if (looks > 0)
+        stored = std::chrono::sys_seconds(std::chrono::seconds(LeadingInteger(left.Get(field::stored))));
     if (left.GetFields().contains(field::moved))
         moved = std::chrono::sys_days(std::chrono::days(LeadingInteger(left.Get(field::moved))));
     if (attribute.HasTag(tag::GraphAttribute) && !name.empty()) // noted by an older version, which told it there
@@ -159,7 +161,7 @@ void AttributeChange::WriteNote() {
     if (!earlierTime.empty())
         fields[field::time] = earlierTime;
     if (looks > 0)
-        fields[field::stored] = "";
+        fields[field::stored] = std::to_string(stored.time_since_epoch().count());
     if (moved)
         fields[field::moved] = std::to_string(moved->time_since_epoch().count());
     for (const auto& [tag, keyAttribute] : key.GetAttributes())
@@ -173,8 +175,27 @@ void AttributeChange::WriteNote() {
 
 // The first one is noted: the next session may have to look in place of this one.
 void AttributeChange::CountLook() {
-    if (++looks == 1)
-        WriteNote();
+    if (++looks > 1)
+        return;
+    stored = std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
+    if (GivesWay()) { // nobody waits for it any more
+        element = nullptr;
+        restored.clear();
+        done.clear();
+    }
+    WriteNote();
+}
+
+bool AttributeChange::CanBeLost() const {
+    return attribute.HasTag(tag::GraphAttribute) || attribute.HasTag(tag::PixPm);
+}
+
+bool AttributeChange::GivesWay() const {
+    return looks > 0 && !attribute.HasTag(tag::GraphAttribute);
+}
+
+std::chrono::system_clock::duration AttributeChange::GetTimeSinceStored() const {
+    return std::chrono::system_clock::now() - stored;
 }
 
 void AttributeChange::MoveTo(const DMArchiveLocation& newLocation) {
@@ -202,6 +223,10 @@ bool AttributeChange::MayReplaceThatOfOthers() const {
 DMMessengerSet::Merge AttributeChange::GetMerge() const {
     if (attribute.HasTag(tag::GraphAttribute))
         return AnnotationsMerge{attribute.GetValue(), knownRecords};
+    if (GivesWay())
+        return [value = attribute.GetValue()](const auto& present) {
+            return present.empty() ? std::optional(value) : std::nullopt;
+        };
     if (!MayReplaceThatOfOthers())
         return {};
     return [values = values, former = former](const auto& present) -> std::optional<std::string> {
@@ -222,6 +247,8 @@ bool AttributeChange::HasSameTarget(const AttributeChange& other) const {
 
 void AttributeChange::Follow(const AttributeChange& older) {
     constexpr std::ptrdiff_t mostValues = 30;
+    if (older.looks > 1 || older.GivesWay()) // this one was made of what others had left of it by then
+        return;
     if (attribute.HasTag(tag::GraphAttribute)) {
         const std::string& olderText = older.attribute.GetValue();
         attribute.SetValue(GetMerge()(olderText).value_or(olderText)); // it may be of the image before it came anew
@@ -256,7 +283,7 @@ std::string AttributeChange::GetStoredValue() const {
 }
 
 bool AttributeChange::HasGivenWay() const {
-    return !attribute.HasTag(tag::GraphAttribute) && GetStoredValue() != attribute.GetValue();
+    return !attribute.HasTag(tag::GraphAttribute) && !GivesWay() && GetStoredValue() != attribute.GetValue();
 }
 
 void AttributeChange::Restore(DMDicomTreeElement& target) {

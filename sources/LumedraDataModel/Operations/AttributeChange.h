@@ -42,8 +42,12 @@ public:
     void Replace(AttributeChange& older); // which the archive has not confirmed
 
     void MarkAsSent() { isSent = true; } // from now on the archive may have it
+    bool CanBeLost() const;              // when the archive gets the image once more
     void CountLook();                    // at what the archive has stored
     int GetLooks() const { return looks; }
+    std::chrono::system_clock::duration GetTimeSinceStored() const; // also by an earlier session
+
+    bool GivesWay() const; // to any other: it is a calibration that the archive has had already
 
     // Once the archive has answered:
     std::string GetStoredValue() const; // perhaps with the changes of others
@@ -84,6 +88,7 @@ private:
     std::optional<std::chrono::sys_days> moved; // to another archive
     bool isSent = false;
     int looks = 0;
+    std::chrono::sys_seconds stored; // when the archive had it
     std::chrono::steady_clock::time_point begin = std::chrono::steady_clock::now();
     std::vector<Done> done; // here and below, also of older ones that this one has replaced
     std::vector<RestoredElement> restored;

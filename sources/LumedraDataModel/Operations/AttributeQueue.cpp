@@ -22,10 +22,11 @@ std::chrono::seconds GetPause(int failures) {
 // for days: it may get its studies later.
 constexpr int mostTimesMissing = 4;
 
-// Another reader, whom the archive answers much later, may overwrite annotations that he has not seen. So they are
-// looked at once more.
-constexpr auto timeUntilNextLook = 10s;
-constexpr int mostLooks = 3; // should the archive not answer
+// Another reader, whom the archive answers much later, may overwrite annotations that he has not seen. A device that
+// sends its images once more takes them away, and the calibration. So they are looked at again, ever more seldom, and
+// stored where they are lost.
+constexpr std::chrono::seconds shortestTimeUntilNextLook = 10s, longestTimeUntilNextLook = 1h;
+constexpr auto timeOfDevices = 24h; // after which none sends anything once more
 
 constexpr auto silentTime = 2min; // for an archive that is there, but cannot store anything at the moment
 
@@ -196,7 +197,7 @@ void AttributeQueue::ExpectEnd() {
 std::optional<std::string> AttributeQueue::GetValueToStore(const DMDicomTreeElement& element, std::uint32_t tag) const {
     std::optional<std::string> newest;
     for (const auto& change : changes)
-        if (change->GetAttribute().HasTag(tag) && change->IsFor(element))
+        if (change->GetAttribute().HasTag(tag) && change->IsFor(element) && !change->GivesWay())
             newest = change->GetAttribute().GetValue();
     return newest;
 }
@@ -204,7 +205,7 @@ std::optional<std::string> AttributeQueue::GetValueToStore(const DMDicomTreeElem
 void AttributeQueue::Restore(DMDicomTreeElement& tree) {
     for (const auto& change : changes)
         for (DMDicomTreeElement* const element : tree.GetDescendants(change->GetKey().GetLevel()))
-            if (change->IsFor(*element))
+            if (change->IsFor(*element) && !change->GivesWay())
                 change->Restore(*element);
 }
 
@@ -216,7 +217,8 @@ void AttributeQueue::StoreNext() {
     std::erase_if(due, [&](const auto* change) { return std::max(change->pauseEnd, pauseEnd) > now; });
     if (due.empty())
         return WaitForNext();
-    sent = *std::ranges::min_element(due, {}, &AttributeChange::failures);
+    sent = *std::ranges::min_element(
+        due, {}, [](const auto* change) { return std::pair(change->GetLooks() > 0, change->failures); });
     sent->MarkAsSent();
     const auto current = request = std::make_shared<Request>(*this); // it may end at once
     try {
@@ -262,7 +264,7 @@ void AttributeQueue::OnEnd(const DMException* failure) {
     StoreNext();
     change->End(failure, IsStoring(change->GetKey(), tag::PixPm));
     const bool hasNewer = IsStoring(change->GetKey(), change->GetAttribute().GetTag());
-    if (!failure && !hasNewer && change->GetLooks() == 0 && change->GetAttribute().HasTag(tag::GraphAttribute))
+    if (!failure && !hasNewer && change->CanBeLost())
         LookAgainLater(std::move(change));
     else
         change->RemoveNote();
@@ -300,23 +302,37 @@ void AttributeQueue::PutOff(const DMErrorCode& reason) {
 
 void AttributeQueue::LookAgainLater(std::unique_ptr<AttributeChange> change) {
     change->CountLook();
-    if (change->GetLooks() > mostLooks)
+    const auto age = change->GetTimeSinceStored();
+    if (age > timeOfDevices)
         return change->RemoveNote();
     const auto older = std::ranges::find_if(stored, [&](const auto& other) { return other->HasSameTarget(*change); });
     if (older != stored.end()) {
         (*older)->RemoveNote();
         stored.erase(older);
     }
+    change->pauseEnd =
+        Clock::now() + std::clamp<Clock::duration>(age, shortestTimeUntilNextLook, longestTimeUntilNextLook);
     stored.push_back(std::move(change));
-    nextLook.start(timeUntilNextLook); // when the user rests
+    WaitForNextLook();
+}
+
+void AttributeQueue::WaitForNextLook() {
+    if (stored.empty())
+        return;
+    const auto& next = *std::ranges::min_element(stored, {}, [](const auto& change) { return change->pauseEnd; });
+    nextLook.start(std::max(0ms, std::chrono::ceil<std::chrono::milliseconds>(next->pauseEnd - Clock::now())));
 }
 
 void AttributeQueue::LookAgain() {
+    const auto now = Clock::now();
     for (auto& change : std::exchange(stored, {}))
-        if (IsStoring(change->GetKey(), change->GetAttribute().GetTag())) // which looks at it as well
+        if (change->pauseEnd > now)
+            stored.push_back(std::move(change));
+        else if (IsStoring(change->GetKey(), change->GetAttribute().GetTag())) // which looks at it as well
             change->RemoveNote();
         else
             changes.push_back(std::move(change));
+    WaitForNextLook();
     StoreNext();
 }
 

@@ -57,6 +57,7 @@ private:
     std::unique_ptr<AttributeChange> TakeSent();
     Changes::iterator FindWaiting(const AttributeChange& change); // for the same target
     void LookAgainLater(std::unique_ptr<AttributeChange> change);
+    void WaitForNextLook();
     void LookAgain();
     std::string TakeNewsOfDelay(Clock::duration age);
 

@@ -184,7 +184,7 @@ TEST_F(AttributeWriterTest, AMarkWhoseImageIsGoneHoldsUpNoOtherAndIsToldOnce) {
     ASSERT_TRUE(WaitForNews(OperationNews::Error));
     EXPECT_THAT(log.errorText,
                 AllOf(HasSubstr("Sample, Sophie"), HasSubstr("annotations"), HasSubstr("does not have it any more")));
-    EXPECT_THAT(AttributeChange::FindLeftNotes(), IsEmpty()) << "the next session has nothing to do with it";
+    EXPECT_THAT(AttributeChange::FindLeftNotes(), SizeIs(1)) << "the next session looks at the other one only";
 }
 
 // The archive has told the image anew before it had the first mark.
@@ -414,6 +414,53 @@ TEST_F(AttributeWriterTest, WhatWaitsFollowsItsArchiveAndGoesToNobodyElseAtTheFo
     EXPECT_THAT(AttributeChange::FindLeftNotes(), SizeIs(1)) << "the mark is looked at once more";
     for (const auto& request : atFormerAddress.Seen("request"))
         EXPECT_THAT(request["service"], Not(testing::AnyOf("set", "annotate")));
+}
+
+TEST_F(AttributeWriterTest, WhatADeviceHasTakenAwayBySendingAnImageOnceMoreComesBack) {
+    auto& image = *GetImages()[0];
+    locations.Add(std::make_unique<DMArchiveLocation>(location));
+    writer.Store(image, tag::GraphAttribute, "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1", profile);
+    writer.Store(image, tag::PixPm, "0.1\\0.1", profile, {}, "");
+    ASSERT_TRUE(WaitForIdle());
+    const auto lookUntil = [&](const auto& isOver) { // as each session does at its beginning
+        archive.Order("forget");
+        AttributeWriter session(log);
+        session.GoOnWithLastSession(locations);
+        EXPECT_TRUE(session.IsStoring(image, tag::GraphAttribute));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return isOver(session); }));
+    };
+    lookUntil([&](const auto& session) { return !session.IsStoring(image, tag::GraphAttribute); });
+
+    test::ServerProcess device({"storescu", "+sd", "+r", "-aec", archive.AeTitle(), "127.0.0.1",
+                                std::to_string(archive.Port()), StudyFolder()});
+    ASSERT_EQ(device.WaitForEnd(), 0) << device.Output();
+    const auto isStored = [&](const std::string& tag, const std::string& value) {
+        return std::ranges::any_of(archive.Seen("request"), [&](const auto& request) {
+            return request["service"] == "annotate" && request[tag].find(value) != std::string::npos;
+        });
+    };
+    lookUntil([&](const auto&) { return isStored("2E151069", "L 1 2 3 4") && isStored("2E15106B", "0.1\\0.1"); });
+    EXPECT_THAT(log.errorText, IsEmpty());
+}
+
+// A colleague has calibrated it since.
+TEST_F(AttributeWriterTest, ACalibrationThatIsOnlyLookedAtGivesWayToAnyOther) {
+    auto& image = *GetImages()[0];
+    locations.Add(std::make_unique<DMArchiveLocation>(location));
+    writer.Store(image, tag::PixPm, "0.1\\0.1", profile, {}, "");
+    ASSERT_TRUE(WaitForIdle());
+    AttributeWriter colleague(log), session(log);
+    image.SetAttributeValue(tag::PixPm, "0.2\\0.2");
+    colleague.Store(image, tag::PixPm, "0.2\\0.2", profile, {}, "0.1\\0.1");
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return colleague.IsIdle(); }));
+    archive.Order("forget");
+    session.GoOnWithLastSession(locations);
+    session.Restore(workList, location);
+    EXPECT_EQ(image.GetAttributeValue(tag::PixPm), "0.2\\0.2");
+    archive.WaitForSeen("request", 2);
+    EXPECT_TRUE(std::ranges::none_of(archive.Seen("request"),
+                                     [](const auto& request) { return request["service"] == "annotate"; }));
+    EXPECT_THAT(log.errorText, IsEmpty());
 }
 
 TEST_F(AttributeWriterTest, ACalibrationThatTheImageHasAlreadyIsStoredByTheNextSession) {
