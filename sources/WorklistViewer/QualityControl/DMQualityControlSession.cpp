@@ -9,8 +9,13 @@
 #include "Platform/System/SystemNames.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
+#include "Platform/Windows/UserWait.h"
 #include "WorklistViewer/QualityControl/DMQCLoginDialog.h"
 #include "WorklistViewer/QualityControl/HasNoLogin.h"
+
+#include <QCoreApplication>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -19,6 +24,14 @@ std::unique_ptr<DMQualityControlSession> session;
 bool Ask(const std::string& question) {
     return platform::ShowMessageBox({.text = question, .buttons = platform::MessageBoxButtons::YesNo}) ==
            platform::IDYES;
+}
+
+// The message would take the keys of who is writing a comment, say.
+void TellWhenNoDialogIsOpen(const std::string& message) {
+    if (platform::IsAnyHandlerWaiting())
+        QTimer::singleShot(200ms, qApp, platform::Guarded([=] { TellWhenNoDialogIsOpen(message); }));
+    else
+        platform::ShowMessageBox(message);
 }
 
 } // namespace
@@ -105,5 +118,5 @@ void DMQualityControlSession::RestartInactivityTimer() {
 void DMQualityControlSession::OnInactivityTimer() {
     const auto message = platform::FormatString(text::UserLoggedOut, {userName});
     Logout(true);
-    platform::ShowMessageBox(message);
+    TellWhenNoDialogIsOpen(message);
 }

@@ -8,8 +8,10 @@
 #include "Support/Waiting.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 
+#include <QEventLoop>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QTimer>
 
 using namespace std::chrono_literals;
 using platform::IDCANCEL;
@@ -113,7 +115,15 @@ TEST_F(DMQualityControlSessionTest, EndsWhenTheUserWantsItOrDoesNothing) {
     GetQualityControlConfiguration().inactivityDuration = 1;
     const test::ScriptedMessageBoxes box{IDOK};
     ASSERT_TRUE(session.Login(location));
+    QEventLoop program, comment;
+    QTimer::singleShot(0, &program, [&] {
+        QTimer::singleShot(100ms, &comment, &QEventLoop::quit);
+        comment.exec();
+        EXPECT_FALSE(session.IsLoggedIn());
+        EXPECT_THAT(box.Texts(), testing::IsEmpty()) << "it would take the keys of who is writing";
+        program.quit();
+    });
+    program.exec();
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return !box.Texts().empty(); }));
-    EXPECT_FALSE(session.IsLoggedIn());
     EXPECT_THAT(box.Texts(), ElementsAre("User anna is logged out"));
 }
