@@ -152,6 +152,21 @@ TEST(DMSetMatrixDialog, ExplainsItsLimits) {
     EXPECT_EQ(dialog.GetMatrix(), DMTileMatrix(16, 3));
 }
 
+TEST(ViewPortMatrix, TellsOppositeCriteriaApart) {
+    using enum CriteriumOperator;
+    for (const auto& [one, opposite] : {std::pair(IsEqual, NotEqual), {LessThan, GreaterOrEqual}}) {
+        DMHangingProtocolMonitor monitor(true, 1, 3, true); // the first viewport is selected
+        monitor.GetViewPortAt(1).mDisplayCriteria = DMCriteriumCollection({}, {{tag::RepetitionTime, one, {"1000"}}});
+        monitor.GetViewPortAt(2).mDisplayCriteria =
+            DMCriteriumCollection({}, {{tag::RepetitionTime, opposite, {"1000"}}});
+        ViewPortMatrix matrix(nullptr);
+        matrix.resize(600, 100);
+        matrix.Show(monitor);
+        const QImage picture = matrix.grab().toImage();
+        EXPECT_NE(picture.copy(200, 0, 200, 100), picture.copy(400, 0, 200, 100)) << GetOperatorName(opposite);
+    }
+}
+
 TEST_F(HangingProtocolDialogsTest, AViewportStaysAsItIsUnlessTheUserChangesIt) {
     const auto& presets = document.GetWindowLevelManager().GetManagedObjects();
     const std::vector<std::function<void(DMHangingProtocolMonitorViewPort&, DMViewPortPresentationState&)>> cases{

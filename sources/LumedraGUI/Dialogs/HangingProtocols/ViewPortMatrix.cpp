@@ -7,12 +7,30 @@
 
 namespace {
 
-// "MostRecent, CT"
+QString GetPrefix(CriteriumOperator criteriumOperator) {
+    switch (criteriumOperator) {
+    case CriteriumOperator::NotEqual:
+    case CriteriumOperator::ContainsNot:
+        return "not ";
+    case CriteriumOperator::GreaterThan:
+        return "> ";
+    case CriteriumOperator::LessThan:
+        return "< ";
+    case CriteriumOperator::GreaterOrEqual:
+        return "≥ ";
+    case CriteriumOperator::LessOrEqual:
+        return "≤ ";
+    default:
+        return "";
+    }
+}
+
+// "MostRecent, not PA"
 QString ListValues(const DMCriteriumCollection& criteria) {
     QStringList values;
     for (const DMCriterium& criterium : criteria.GetCriteria())
         for (const std::string& value : criterium.GetValues())
-            values += QString::fromStdString(value);
+            values += GetPrefix(criterium.mOperator) + QString::fromStdString(value);
     return values.isEmpty() ? "No images" : values.join(", ");
 }
 
@@ -39,6 +57,8 @@ void ViewPortMatrix::paintEvent(QPaintEvent*) {
     constexpr int margin = 6;
     QPainter painter(this);
     painter.fillRect(rect(), palette().base());
+    QTextOption layout(Qt::AlignCenter);
+    layout.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
     for (std::size_t index = 0; monitor && index < monitor->GetNumberOfViewPorts(); ++index) {
         const int place = static_cast<int>(index);
         const QRect cell = GetCell(place / monitor->mColumns, place % monitor->mColumns).adjusted(1, 1, -1, -1);
@@ -49,10 +69,9 @@ void ViewPortMatrix::paintEvent(QPaintEvent*) {
         painter.drawRect(cell.adjusted(0, 0, -1, -1));
         painter.setPen(palette().color(isSelected ? QPalette::HighlightedText : QPalette::Text));
         const QString values = ListValues(monitor->GetViewPortAt(index).mDisplayCriteria);
-        const QRect room = cell.adjusted(margin, margin, -margin, -margin);
-        constexpr int flags = Qt::AlignCenter | Qt::TextWrapAnywhere;
-        if (room.contains(painter.boundingRect(room, flags, values)))
-            painter.drawText(room, flags, values);
+        const QRectF room = cell.adjusted(margin, margin, -margin, -margin);
+        if (room.contains(painter.boundingRect(room, values, layout)))
+            painter.drawText(room, values, layout);
     }
 }
 
