@@ -173,21 +173,27 @@ void AttributeChange::WriteNote() {
     }
 }
 
-// The first one is noted: the next session may have to look in place of this one.
+// It is noted: the next session may have to look in place of this one.
 void AttributeChange::CountLook() {
-    if (++looks > 1)
-        return;
-    stored = std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
-    if (GivesWay()) { // nobody waits for it any more
-        element = nullptr;
-        restored.clear();
-        done.clear();
+    const std::string present = GetStoredValue(); // of annotations with what others have changed and deleted
+    const bool isNew = !present.empty() && present != attribute.GetValue();
+    if (isNew)
+        attribute.SetValue(present);
+    if (++looks == 1) {
+        stored = std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
+        if (GivesWay()) { // nobody waits for it any more
+            element = nullptr;
+            restored.clear();
+            done.clear();
+        }
     }
-    WriteNote();
+    if (isNew || looks == 1)
+        WriteNote();
 }
 
 bool AttributeChange::CanBeLost() const {
-    return attribute.HasTag(tag::GraphAttribute) || attribute.HasTag(tag::PixPm);
+    return attribute.HasTag(tag::GraphAttribute) ||
+           (attribute.HasTag(tag::PixPm) && GetStoredValue() == attribute.GetValue());
 }
 
 bool AttributeChange::GivesWay() const {

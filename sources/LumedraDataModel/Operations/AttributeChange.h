@@ -42,8 +42,9 @@ public:
     void Replace(AttributeChange& older); // which the archive has not confirmed
 
     void MarkAsSent() { isSent = true; } // from now on the archive may have it
-    bool CanBeLost() const;              // when the archive gets the image once more
-    void CountLook();                    // at what the archive has stored
+    // When the archive gets the image once more. Not a calibration in whose place there is another by now.
+    bool CanBeLost() const;
+    void CountLook(); // at what the archive has stored, which is what may be lost from then on
     int GetLooks() const { return looks; }
     std::chrono::system_clock::duration GetTimeSinceStored() const; // also by an earlier session
 

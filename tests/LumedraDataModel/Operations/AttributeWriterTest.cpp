@@ -419,9 +419,15 @@ TEST_F(AttributeWriterTest, WhatWaitsFollowsItsArchiveAndGoesToNobodyElseAtTheFo
 TEST_F(AttributeWriterTest, WhatADeviceHasTakenAwayBySendingAnImageOnceMoreComesBack) {
     auto& image = *GetImages()[0];
     locations.Add(std::make_unique<DMArchiveLocation>(location));
-    writer.Store(image, tag::GraphAttribute, "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1", profile);
+    writer.Store(image, tag::GraphAttribute, "N\r\nL 1 2 3 4\r\n~ =a.1\r\nL 5 6 7 8\r\n~ =a.1\r\n~ a.1", profile);
     writer.Store(image, tag::PixPm, "0.1\\0.1", profile, {}, "");
     ASSERT_TRUE(WaitForIdle());
+    {
+        AttributeWriter colleague(log);
+        colleague.Store(image, tag::GraphAttribute, "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1 b.1", profile);
+        ASSERT_TRUE(test::ProcessEventsUntil([&] { return colleague.IsIdle(); }));
+        AttributeChange::FindLeftNotes().back().Done(); // on another workstation, which is off by now
+    }
     const auto lookUntil = [&](const auto& isOver) { // as each session does at its beginning
         archive.Order("forget");
         AttributeWriter session(log);
@@ -440,6 +446,7 @@ TEST_F(AttributeWriterTest, WhatADeviceHasTakenAwayBySendingAnImageOnceMoreComes
         });
     };
     lookUntil([&](const auto&) { return isStored("2E151069", "L 1 2 3 4") && isStored("2E15106B", "0.1\\0.1"); });
+    EXPECT_FALSE(isStored("2E151069", "L 5 6 7 8")) << "which a colleague has deleted";
     EXPECT_THAT(log.errorText, IsEmpty());
 }
 
