@@ -312,7 +312,10 @@ void AttributeQueue::LookAgainLater(std::unique_ptr<AttributeChange> change) {
     }
     change->pauseEnd =
         Clock::now() + std::clamp<Clock::duration>(age, shortestTimeUntilNextLook, longestTimeUntilNextLook);
-    stored.push_back(std::move(change));
+    for (const auto& other : stored) // a length that comes back long before its calibration is a wrong one
+        if (other->IsFor(change->GetKey()))
+            other->pauseEnd = change->pauseEnd = std::min(other->pauseEnd, change->pauseEnd);
+    stored.insert(change->GetAttribute().HasTag(tag::PixPm) ? stored.begin() : stored.end(), std::move(change));
     WaitForNextLook();
 }
 
