@@ -38,9 +38,11 @@
 
 namespace {
 
-bool WantsNewImages(std::size_t count) {
-    return platform::ShowMessageBox({.text = "More images have come to the archive since this study was listed: " +
-                                             std::to_string(count) + "\n\nShow them, too?",
+bool WantsToSee(const PresentStudies::News& news) {
+    const std::string what = news.images > 0 ? "More images" : "Reports or comments";
+    return platform::ShowMessageBox({.text = what + " have come to the archive since this study was listed: " +
+                                             std::to_string(news.images > 0 ? news.images : news.reports) +
+                                             "\n\nShow them, too?",
                                      .buttons = platform::MessageBoxButtons::YesNo,
                                      .icon = platform::MessageBoxIcon::Question}) == platform::IDYES;
 }
@@ -142,9 +144,9 @@ void ImageCommands::ShowNewImages() {
     }
     if (!presentStudies->HasNewImages()) // which looks at every image
         return;
-    const std::size_t count = presentStudies->CountNewImages();
+    const auto news = presentStudies->CountNews();
     const bool isBeingRead = sinceOpened.hasExpired(timeToRead);
-    if (isBeingRead && (count == 0 || !WantsNewImages(count)))
+    if (isBeingRead && (news.images + news.reports == 0 || !WantsToSee(news)))
         return;
     if (!isWanted())
         return;

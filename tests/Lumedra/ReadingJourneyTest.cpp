@@ -484,6 +484,27 @@ TEST_F(ReadingJourney, WhatTheScannerSendsUntilAStudyIsOpenedIsShownUnlessTheUse
     });
 }
 
+TEST_F(ReadingJourney, AColleaguesReportIsOfferedAlsoWhenASlowArchiveTellsItLate) {
+    const auto study = samples::CrThorax({.patient = anna, .matrix = 64});
+    test::PracticeArchive archive({.objects = {samples::Save({study, samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                             test::SandboxFolder() / "reported")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        Send({{MakeReport(study.front(), UID_BasicTextSRStorage)}}, archive);
+        archive.Order("fault find delay 400");
+        const test::ScriptedMessageBoxes reader{platform::IDNO};
+        ClickHangingProtocol(workList, "1 X 2");
+        WaitForImages();
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reader.Texts().empty(); }));
+        EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("Reports or comments have come")));
+        archive.Order("clear");
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, WhoMarksAStudyAlthoughImagesHaveComeIsNotAskedAboutThemAgain) {
     const auto study = samples::CtThorax({.patient = anna, .matrix = 64, .images = 5});
     const auto late = study.end() - 2;

@@ -13,6 +13,8 @@
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "Platform/Windows/UserWait.h"
+#include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/Images/ExaminationRecord.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
@@ -148,14 +150,19 @@ std::vector<PresentStudies::NewElement> PresentStudies::FindNewElements() const 
     return found;
 }
 
-std::size_t PresentStudies::CountNewImages() const {
-    std::size_t count = 0;
+PresentStudies::News PresentStudies::CountNews() const {
+    News news;
     for (const auto& [parent, element] : FindNewElements()) {
         const auto& series = element->GetLevel() == level::Series ? *element : *parent;
-        if (!HasModality(series, {"PR", "KO", "SR"}))
-            count += element->GetDescendants(level::Image).size();
+        const auto images = element->GetDescendants(level::Image);
+        if (HasModality(series, {"KO", "SR"}))
+            news.reports += static_cast<std::size_t>(std::ranges::count_if(images, [](const auto* report) {
+                return !IsExaminationRecord(dynamic_cast<const DMImage&>(*report));
+            }));
+        else if (!HasModality(series, {"PR"}))
+            news.images += images.size();
     }
-    return count;
+    return news;
 }
 
 void PresentStudies::ListNewImages() {

@@ -26,9 +26,13 @@ public:
     // What has come since the studies were listed. Where the user has chosen among series or images, no others join
     // them.
     bool HasNewImages() const { return !FindNewElements().empty(); } // or reports and the like
-    std::size_t CountNewImages() const;                              // without them
-    void ListNewImages();                                            // with them; selects all
-    void LeaveAsListed(const DMDicomTreeElement& study);             // has no new images from now on
+    struct News {
+        std::size_t images = 0;
+        std::size_t reports = 0; // and comments
+    };
+    News CountNews() const;
+    void ListNewImages();                                // with all else; selects them
+    void LeaveAsListed(const DMDicomTreeElement& study); // has no new images from now on
     // Open images that their archive seems to have moved to another patient, or not to have any more.
     std::vector<const DMDicomTreeElement*> FindMovedImages() const;
 
