@@ -493,7 +493,7 @@ TEST_F(DMLumedraFrameWndTest, TheUserMayStopACopyAndLearnsWhatWasCopied) {
     const test::ScriptedMessageBoxes user{platform::IDOK};
     frame.GetActions().Execute(command::CancelLoading);
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return !user.Texts().empty(); }));
-    EXPECT_THAT(user.Texts(), ElementsAre(HasSubstr("Completed (1/3)")));
+    EXPECT_THAT(user.Texts(), ElementsAre(AllOf(HasSubstr("Completed (1/3)"), HasSubstr("It was cancelled"))));
 }
 
 TEST_F(DMLumedraFrameWndTest, ShowsHowFarTheNewestOperationHasCome) {

@@ -70,6 +70,8 @@ void ReportCopy(const DMLumedraDocObserver& operation, const DMDisplaySetManager
         text = copied->Describe() + "\n";
     text += done == 0 ? platform::FormatString(text::CopyFailed, {std::to_string(total)})
                       : platform::FormatString(text::CopyDone, {FormatCount(done, total)});
+    if (operation.IsCancelled() && done < total)
+        text += "\nIt was cancelled. To complete it, copy the same once more.";
     text += DescribeFailures(operation);
     if (copied && done > 0)
         text += copied->DescribeDifferences();
