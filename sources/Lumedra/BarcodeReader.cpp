@@ -23,7 +23,7 @@
 #include <QTimer>
 #include <QWidget>
 
-#include <set>
+#include <map>
 
 namespace {
 
@@ -32,6 +32,13 @@ constexpr unsigned ScanNotAccepted = 9001;
 constexpr unsigned PatientNotFound = 9002;
 constexpr unsigned NotConfigured = 9013;
 } // namespace text
+
+OwnedStudy::Patient ReadPatient(const DMDicomTreeElement& element) {
+    const auto read = [&](auto tag) {
+        return element.GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
+    };
+    return OwnedStudy(read).patient;
+}
 
 constexpr char blank = ' ';
 constexpr char backspace = '\b';
@@ -127,19 +134,29 @@ void BarcodeReader::CompleteScan(const std::string& scanned) {
     if (!configuration.queryWorklistServer)
         return (void)HandleBarcodeScan(code, configuration.queryTag != tag::AccessionNumber,
                                        code.size() < scanned.size());
-    const std::string patientId = LookUpPatientIdByAccessionNumber(code);
-    if (patientId.empty())
+    const OwnedStudy::Patient patient = LookUpPatientByAccessionNumber(code);
+    if (patient.id.empty())
         platform::ShowMessageBox(platform::LoadString(text::PatientNotFound));
-    else if (HandleBarcodeScan(patientId, true, false))
-        TellAnotherStudyIsShown(code);
+    else if (HandleBarcodeScan(patient.id, true, false))
+        TellAnotherStudyIsShown(code, patient);
 }
 
-// The patient's latest study is opened, whether or not the scanned one has come.
-void BarcodeReader::TellAnotherStudyIsShown(const std::string& accessionNumber) const {
+// The latest study under the patient's ID is opened, whether or not the scanned one has come. A device may have given
+// that ID to somebody else.
+void BarcodeReader::TellAnotherStudyIsShown(const std::string& accessionNumber,
+                                            const OwnedStudy::Patient& patient) const {
+    const auto shown = document.GetWorkList().GetSelectedStudies();
     const auto isOrdered = [&](const auto* study) {
         return study->GetAttributeValue(tag::AccessionNumber) == accessionNumber;
     };
-    if (std::ranges::none_of(document.GetWorkList().GetSelectedStudies(), isOrdered))
+    if (std::ranges::any_of(shown, isOrdered))
+        return;
+    const auto owner = shown.empty() ? patient : ReadPatient(*shown.front());
+    if (!patient.name.empty() && !patient.IsSameAs(owner))
+        platform::ShowMessageBox("This may be somebody else. The scanned accession number " + accessionNumber +
+                                 " is for:\n" + patient.Describe() + "\n\nThe archive has this patient ID for:\n" +
+                                 owner.Describe());
+    else
         platform::ShowMessageBox("This is the latest study of the patient, and not the one with the scanned accession "
                                  "number " +
                                  accessionNumber + ", which may still be to come.");
@@ -171,17 +188,17 @@ std::string BarcodeReader::TrimBarcode(const std::string& code) const {
     }
 }
 
-std::string BarcodeReader::LookUpPatientIdByAccessionNumber(const std::string& accessionNumber) {
+OwnedStudy::Patient BarcodeReader::LookUpPatientByAccessionNumber(const std::string& accessionNumber) {
     DMDicomTreeElement found(level::Patient);
     const DMSearchFilter filter("BarCodeScanning", {DMDicomAttribute(tag::AccessionNumber, accessionNumber)}, false);
     const auto query = document.GetOperations().CreateObserver();
-    DMLumedraWorkflow(query).FlatQuery(found, {tag::PatientID}, document.GetDicomNetwork().GetMwlServerLocation(),
-                                       &filter);
+    DMLumedraWorkflow(query).FlatQuery(found, {tag::PatientID, tag::PatientName, tag::PatientBirthDate},
+                                       document.GetDicomNetwork().GetMwlServerLocation(), &filter);
     query->WaitWhileRunning();
-    std::set<std::string> patientIds;
+    std::map<std::string, OwnedStudy::Patient> patients;
     for (const auto& answer : found.GetChildren())
-        patientIds.insert(answer->GetAttributeValue(tag::PatientID).value_or(""));
-    return patientIds.size() == 1 ? *patientIds.begin() : "";
+        patients.emplace(answer->GetAttributeValue(tag::PatientID).value_or(""), ReadPatient(*answer));
+    return patients.size() == 1 ? patients.begin()->second : OwnedStudy::Patient();
 }
 
 bool BarcodeReader::HandleBarcodeScan(const std::string& number, bool isPatientId, bool isCut) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "LumedraDataModel/Operations/OwnedStudy.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMBarcodeReaderConfiguration.h"
 
 #include <QAbstractButton>
@@ -32,9 +33,11 @@ private:
     void CompleteScan(const std::string& scanned);
     bool LoadBarcodeReaderSettings();
     std::string TrimBarcode(const std::string& code) const;
-    std::string LookUpPatientIdByAccessionNumber(const std::string& accessionNumber); // empty when nobody is found
-    bool HandleBarcodeScan(const std::string& number, bool isPatientId, bool isCut);  // false when nothing is opened
-    void TellAnotherStudyIsShown(const std::string& accessionNumber) const;           // if it is so
+    // Without an ID when nobody is found
+    OwnedStudy::Patient LookUpPatientByAccessionNumber(const std::string& accessionNumber);
+    bool HandleBarcodeScan(const std::string& number, bool isPatientId, bool isCut); // false when nothing is opened
+    void TellAnotherStudyIsShown(const std::string& accessionNumber,
+                                 const OwnedStudy::Patient& patient) const; // if it is so
 
     DMLumedraDoc& document;
     DMBarcodeReaderConfiguration configuration;

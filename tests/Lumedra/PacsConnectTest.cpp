@@ -590,8 +590,10 @@ TEST_F(PacsConnectTest, AScanPressesNoButton) {
 TEST_F(PacsConnectTest, AWorkListServerKnowsWhoseScannedNumberItIs) {
     const auto folder = test::SandboxFolder() / "worklist";
     std::filesystem::create_directory(folder);
-    for (const char* const order : {"ORDER7", "A3"}) {
+    for (const char* const order : {"ORDER7", "ORDER8", "A3"}) {
         DcmFileFormat entry;
+        if (order == std::string("ORDER8")) // whose ID a device has given to somebody else
+            entry.getDataset()->putAndInsertString(DCM_PatientName, "Roe^Jane");
         entry.getDataset()->putAndInsertString(DCM_PatientID, "DOE");
         entry.getDataset()->putAndInsertString(DCM_AccessionNumber, order);
         entry.saveFile((folder / order).c_str(), EXS_LittleEndianExplicit);
@@ -602,17 +604,21 @@ TEST_F(PacsConnectTest, AWorkListServerKnowsWhoseScannedNumberItIs) {
         app.GetDocument().GetDicomNetwork().SetMwlServerLocation(
             {"", "127.0.0.1", "WORKLIST", server.Port(), ArchiveLocationType::WorklistServer, "", false, 0});
         QWidget& window = *app.GetViewerManager().GetMainWorklistViewer();
-        const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};
+        const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK, platform::IDOK};
         Scan(window, "A3");
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
         Scan(window, "ORDER7");
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
         EXPECT_THAT(GetSelectedNumbers(app), ElementsAre("A3")) << "the last study of this patient";
 
-        Scan(window, "ORDER");
+        Scan(window, "ORDER8");
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
-        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("not the one with the scanned accession number ORDER7"),
-                                               "Could not find patient ID for the scanned accession number"));
+        Scan(window, "ORDER");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 3; }));
+        EXPECT_THAT(boxes.Texts(),
+                    ElementsAre(HasSubstr("not the one with the scanned accession number ORDER7"),
+                                AllOf(HasSubstr("somebody else"), HasSubstr("ORDER8 is for:\nRoe, Jane")),
+                                "Could not find patient ID for the scanned accession number"));
     });
 }
 
