@@ -18,6 +18,8 @@
 #include <QPainter>
 #include <QPrinter>
 
+#include <cmath>
+
 namespace {
 
 std::shared_ptr<DMViewPortPresentationState> CopyLook(const DMViewPortPresentationState& state) {
@@ -233,14 +235,27 @@ bool DMPrintController::DrawFrame(QPainter& painter, const QRect& cell, const DM
         return false;
     if (picture.isNull())
         return true;
-    const float share = item.look && selection.GetItems().size() > 1 ? item.look->GetShareOfFit() : 1;
-    QRect place({}, picture.size().scaled(cell.size() * share, Qt::KeepAspectRatio));
+    QRect place({}, picture.size().scaled(cell.size() * FindShareOfCell(item, cell), Qt::KeepAspectRatio));
     place.moveCenter(cell.center());
     if (place.width() < picture.width())
         picture = picture.scaled(place.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     painter.drawImage(place, picture);
     return true;
+}
+
+// Mammograms have one scale, as on the screen. Selected ones may come from viewports of unequal size.
+float DMPrintController::FindShareOfCell(const DMPrintSelection::Item& item, const QRect& cell) const {
+    if (!item.look || selection.GetItems().size() == 1)
+        return 1;
+    if (showsMonitor)
+        return std::min(1.0F, item.look->GetLimitOfFit(item.look->GetViewPortSize()));
+    const SIZE size{cell.width(), cell.height()};
+    float greatest = 0;
+    for (const auto& each : selection.GetItems())
+        if (const float limit = each.look ? each.look->GetLimitOfFit(size) : 0; std::isfinite(limit))
+            greatest = std::max(greatest, limit);
+    return std::min(1.0F, item.look->GetLimitOfFit(size) / greatest);
 }
 
 QRect DMPrintController::FindCell(std::size_t position, const QRect& area) const {

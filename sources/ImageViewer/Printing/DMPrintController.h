@@ -49,7 +49,8 @@ private:
     bool IsLandscape(int number, const std::stop_token& stop) const; // the page of this number
 
     QRect FindCell(std::size_t position, const QRect& area) const; // for one of the frames on a page
-    int DrawCaption(QPainter& painter, int number) const;          // returns its height
+    float FindShareOfCell(const DMPrintSelection::Item& item, const QRect& cell) const; // that its picture takes
+    int DrawCaption(QPainter& painter, int number) const;                               // returns its height
 
     const DMPrinterConfiguration configuration;
     const std::unique_ptr<DMExporter> exporter;

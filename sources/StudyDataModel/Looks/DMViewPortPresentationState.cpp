@@ -110,10 +110,10 @@ void DMViewPortPresentationState::Fit() {
     AlignImage();
 }
 
-float DMViewPortPresentationState::FindFittingZoom() const {
+float DMViewPortPresentationState::FindFittingZoom(SIZE viewPort) const {
     DMTransformation unzoomed = GetTransformation();
     unzoomed.SetZoomFactor(1);
-    const SizeF size = ToSizeF(mImageSize), view = ToSizeF(mViewPortSize);
+    const SizeF size = ToSizeF(mImageSize), view = ToSizeF(viewPort);
     const RectF image = unzoomed.ImageToDisplayRect({0, 0, size.width, size.height});
     return std::min(view.width / std::max(image.width, 1.0F), view.height / std::max(image.height, 1.0F));
 }
@@ -125,8 +125,8 @@ bool DMViewPortPresentationState::LimitFit(float zoom) {
     return true;
 }
 
-float DMViewPortPresentationState::GetShareOfFit() const {
-    return IsFitToWindow() ? std::min(1.0F, mGreatestFit / FindFittingZoom()) : 1;
+float DMViewPortPresentationState::GetLimitOfFit(SIZE viewPort) const {
+    return IsFitToWindow() ? mGreatestFit / FindFittingZoom(viewPort) : std::numeric_limits<float>::infinity();
 }
 
 void DMViewPortPresentationState::AlignImage() {

@@ -42,9 +42,9 @@ public:
     SIZE GetViewPortSize() const { return mViewPortSize; }
     void SetViewPortSize(SIZE size);
     void Fit(); // the whole image into the viewport, from now on
-    float FindFittingZoom() const;
-    bool LimitFit(float zoom);   // a fitted image is not larger than with this zoom; true when it was fitted anew
-    float GetShareOfFit() const; // how much smaller that makes it; 1: not at all
+    float FindFittingZoom() const { return FindFittingZoom(mViewPortSize); }
+    bool LimitFit(float zoom); // a fitted image is not larger than with this zoom; true when it was fitted anew
+    float GetLimitOfFit(SIZE viewPort) const; // in relation to what would fill this one; infinity: there is none
     void AlignImage();
     void SetZoom(float zoom); // about the middle of the viewport
     void ZoomAbout(float factor, PointF point);
@@ -86,6 +86,7 @@ protected:
     float mGreatestFit = std::numeric_limits<float>::infinity();
 
 private:
+    float FindFittingZoom(SIZE viewPort) const;
     void MoveToEdge();
     void ZoomTo(float zoom, PointF point);
     RectF GetShownImage() const;   // all of it, also what lies outside the viewport

@@ -128,6 +128,24 @@ TEST_F(PrintTest, MammogramsAreInProportionAsOnTheScreen) {
     EXPECT_NEAR(right / left, 4, 0.7) << "twice as wide and high";
 }
 
+TEST_F(PrintTest, SelectedMammogramsOfViewportsOfUnequalSizeHaveOneScale) {
+    samples::Images mammograms = samples::Mammography({.matrix = 64});
+    mammograms.resize(2);
+    station.Show(mammograms, 1, 2);
+    DMFrameView& view = station.GetView();
+    view.resize(view.size() / 2);
+    ASSERT_LT(station.GetView(1).GetState().GetLimitOfFit(station.GetView(1).GetState().GetViewPortSize()), 0.6);
+    for (const int index : {0, 1})
+        station.document.GetFrameSelection().SelectFrames(SelectAction::Select, station.GetView(index).GetFrameList());
+    DMPrintController controller(MakePrinter("Png", 800, 500), 2, 1, withoutTexts, view);
+    controller.AddSelectedFrames();
+    controller.ExportPages();
+    const QImage picture(folder.filePath(GetFiles().at(0)));
+    const double one = CountBright(picture, {0, 40, 400, 460}), other = CountBright(picture, {400, 40, 400, 460});
+    ASSERT_GT(one, 100);
+    EXPECT_NEAR(one / other, 1, 0.1);
+}
+
 // Whose image it is must not be told where the user has switched the texts off.
 TEST_F(PrintTest, TheNameOfThePatientIsWhereTheTextsShowIt) {
     const auto print = [&](const ShownOverlays& overlays) {
