@@ -242,9 +242,9 @@ DMMessengerSet::Merge AttributeChange::GetMerge() const {
     };
 }
 
-bool AttributeChange::IsFor(const DMDicomTreeElement& other) const {
-    const auto keyTag = DMPACSMetaModel::GetUniqueKeyTag(key.GetLevel());
-    return key.GetLevel() == other.GetLevel() && key.GetAttributeValue(keyTag) == other.GetAttributeValue(keyTag);
+AttributeChange::Place AttributeChange::GetPlace(const DMDicomTreeElement& element) {
+    const int level = element.GetLevel();
+    return {level, element.GetAttributeValue(DMPACSMetaModel::GetUniqueKeyTag(level)).value_or("")};
 }
 
 bool AttributeChange::HasSameTarget(const AttributeChange& other) const {
@@ -327,7 +327,11 @@ void AttributeChange::End(const DMException* failure, bool isCalibratedSince) {
         update(element);
         std::ranges::for_each(restored, update, &RestoredElement::element);
     }
-    for (const auto& tell : done)
+    TellEnd(failure);
+}
+
+void AttributeChange::TellEnd(const DMException* failure) {
+    for (const auto& tell : std::vector(done)) // who may make another change in place of this one
         if (tell)
             tell(failure);
 }

@@ -35,7 +35,9 @@ public:
     DMMessengerSet::Merge GetMerge() const; // null: the value is stored whatever the archive has
 
     bool HasSameTarget(const AttributeChange& other) const;
-    bool IsFor(const DMDicomTreeElement& element) const;
+    bool IsFor(const DMDicomTreeElement& element) const { return GetPlace(element) == GetPlace(key); }
+    using Place = std::pair<int, std::string>; // the level of an element and its unique key there
+    static Place GetPlace(const DMDicomTreeElement& element);
 
     // This one was made when the archive had not got the older one yet, or just got it.
     void Follow(const AttributeChange& older);
@@ -57,8 +59,9 @@ public:
     // For an element that has come anew, and has not got the value. End takes it back when the archive refuses it.
     void Restore(DMDicomTreeElement& target);
     void End(const DMException* failure, bool isCalibratedSince); // by the user, which is still to be stored
-    void RemoveNote() const { note->Done(); }                     // there is nothing more to do for the next session
-    bool Keep() { return note->Keep(); }                          // for it; false when the disk has no room
+    void TellEnd(const DMException* failure); // alone, to those who wait for it. The elements keep the value.
+    void RemoveNote() const { note->Done(); } // there is nothing more to do for the next session
+    bool Keep() { return note->Keep(); }      // for it; false when the disk has no room
 
     std::chrono::steady_clock::duration GetAge() const { return std::chrono::steady_clock::now() - begin; }
     bool isDelayTold = false;

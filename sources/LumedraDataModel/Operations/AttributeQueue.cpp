@@ -7,6 +7,9 @@
 #include "Platform/Commands/HandlerGuard.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 
+#include <map>
+#include <set>
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -86,8 +89,10 @@ private:
 
     void OnStored() {
         NoteService(true);
-        if (queue.sent->IsMark())
-            queue.isLackTold = false; // another archive has taken its place
+        if (queue.sent->IsMark()) { // another archive has taken its place
+            queue.isLackTold = false;
+            queue.unstored.clear();
+        }
         queue.OnEnd(nullptr);
     }
 
@@ -103,7 +108,7 @@ private:
 
     void TellLack(const std::string& broken, const DMException& reason, DMDicomTreeElement* element) {
         std::string text = DescribeLack() +
-                           " What you draw, measure, calibrate or turn is gone when you open another patient. Print or "
+                           " What you draw, measure, calibrate or turn is gone when you end Lumedra. Print or "
                            "export the images on which you need it.";
         if (!broken.empty())
             text += "\n\nThis was to be stored later, and cannot be:" + broken;
@@ -140,12 +145,8 @@ AttributeQueue::~AttributeQueue() {
 }
 
 void AttributeQueue::Add(std::unique_ptr<AttributeChange> change) {
-    const auto last = std::ranges::find_if(stored, [&](const auto& other) { return other->HasSameTarget(*change); });
-    if (last != stored.end()) {
-        change->Follow(**last);
-        (*last)->RemoveNote();
-        stored.erase(last);
-    }
+    TakePlace(*change, stored);
+    TakePlace(*change, unstored);
     if (const auto waiting = FindWaiting(*change); waiting != changes.end()) {
         change->Replace(**waiting);
         *waiting = std::move(change);
@@ -154,6 +155,15 @@ void AttributeQueue::Add(std::unique_ptr<AttributeChange> change) {
     }
     pauseEnd = {}; // perhaps the archive is there again
     StoreNext();
+}
+
+void AttributeQueue::TakePlace(AttributeChange& change, Changes& earlier) {
+    const auto last = std::ranges::find_if(earlier, [&](const auto& other) { return other->HasSameTarget(change); });
+    if (last == earlier.end())
+        return;
+    change.Follow(**last);
+    (*last)->RemoveNote();
+    earlier.erase(last);
 }
 
 AttributeQueue::Changes AttributeQueue::TakeOut(const std::function<bool(const AttributeChange&)>& isForAnother) {
@@ -203,10 +213,19 @@ std::optional<std::string> AttributeQueue::GetValueToStore(const DMDicomTreeElem
 }
 
 void AttributeQueue::Restore(DMDicomTreeElement& tree) {
-    for (const auto& change : changes)
-        for (DMDicomTreeElement* const element : tree.GetDescendants(change->GetKey().GetLevel()))
-            if (change->IsFor(*element) && !change->GivesWay())
-                change->Restore(*element);
+    std::multimap<AttributeChange::Place, AttributeChange*> known;
+    for (const Changes* const list : {&unstored, &changes})
+        for (const auto& change : *list)
+            if (!change->GivesWay())
+                known.emplace(AttributeChange::GetPlace(change->GetKey()), change.get());
+    std::set<int> levels;
+    for (const auto& [place, change] : known)
+        levels.insert(place.first);
+    for (const int level : levels)
+        for (DMDicomTreeElement* const element : tree.GetDescendants(level)) {
+            const auto [first, last] = known.equal_range(AttributeChange::GetPlace(*element));
+            std::for_each(first, last, [&](const auto& change) { change.second->Restore(*element); });
+        }
 }
 
 void AttributeQueue::StoreNext() {
@@ -231,8 +250,9 @@ void AttributeQueue::StoreNext() {
 
 std::vector<AttributeChange*> AttributeQueue::GetFirstOfEachElement() const {
     std::vector<AttributeChange*> first;
+    std::set<AttributeChange::Place> places;
     for (const auto& change : changes)
-        if (std::ranges::none_of(first, [&](const auto* older) { return older->IsFor(change->GetKey()); }))
+        if (places.insert(AttributeChange::GetPlace(change->GetKey())).second)
             first.push_back(change.get());
     return first;
 }
@@ -273,9 +293,11 @@ void AttributeQueue::OnEnd(const DMException* failure) {
 void AttributeQueue::EndMarks(const DMException& reason) {
     request.reset();
     sent = nullptr;
-    for (const auto& mark : TakeOut([](const auto& change) { return change.IsMark() && change.GetLooks() == 0; })) {
-        mark->End(&reason, false);
+    for (auto& mark : TakeOut([](const auto& change) { return change.IsMark() && change.GetLooks() == 0; })) {
         mark->RemoveNote();
+        TakePlace(*mark, unstored);
+        unstored.push_back(std::move(mark));
+        unstored.back()->TellEnd(&reason);
     }
 }
 

@@ -55,7 +55,8 @@ private:
     bool IsExpected(const AttributeChange& change) const;   // the user believes that it will be
     std::string DescribePromisedMarks() const;
     std::unique_ptr<AttributeChange> TakeSent();
-    Changes::iterator FindWaiting(const AttributeChange& change); // for the same target
+    Changes::iterator FindWaiting(const AttributeChange& change);     // for the same target
+    static void TakePlace(AttributeChange& change, Changes& earlier); // of the one for the same target
     void LookAgainLater(std::unique_ptr<AttributeChange> change);
     void WaitForNextLook();
     void LookAgain();
@@ -74,6 +75,7 @@ private:
     bool isLackTold = false;                       // that the archive stores no marks
     std::optional<bool> storesMarks, storesValues; // such as "Diagnosed"; none: it has not shown it yet
 
-    Changes stored; // some time ago
+    Changes unstored; // the archive has no service for these marks: they last as long as the session
+    Changes stored;   // some time ago
     QTimer nextLook;
 };

@@ -94,6 +94,30 @@ TEST_F(AttributeWriterTest, AnArchiveThatKeepsImagesOnlyIsNamedOnceNotForEachMea
     EXPECT_EQ(std::ranges::count(log.news, OperationNews::Error), 2);
 }
 
+TEST_F(AttributeWriterTest, WhatAnArchiveCannotStoreIsThereAgainWhenItsImagesComeAnewInThisSession) {
+    archive.Order("fault annotate refuse");
+    const auto reload = [this] { // the elements forget what the user has done
+        QueryWorkList();
+        EXPECT_EQ(GetImages()[0]->GetAttributeValue(tag::PixPm).value_or(""), "");
+        writer.Restore(workList, location);
+        return GetImages()[0];
+    };
+    const auto store = [this](std::uint32_t tag, const std::string& value, const std::string& known) {
+        writer.Store(*GetImages()[0], tag, value, profile, {}, known);
+        ASSERT_TRUE(WaitForIdle());
+    };
+    store(tag::PixPm, "0.1\\0.1", "");
+    store(tag::GraphAttribute, "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1", "");
+    store(tag::PixPm, "0.2\\0.2", "0.1\\0.1");
+    EXPECT_EQ(reload()->GetAttributeValue(tag::PixPm), "0.2\\0.2");
+    const auto annotations = reload()->GetAttributeValue(tag::GraphAttribute);
+    EXPECT_THAT(annotations, testing::Optional(HasSubstr("L 1 2 3 4")));
+    store(tag::GraphAttribute, "N\r\n~ a.1 a.2", *annotations);
+    EXPECT_THAT(reload()->GetAttributeValue(tag::GraphAttribute).value_or(""), Not(HasSubstr("L 1 2 3 4")));
+
+    EXPECT_THAT(AttributeChange::FindLeftNotes(), IsEmpty()) << "the next one knows nothing of it";
+}
+
 TEST_F(AttributeWriterTest, WhatWasPromisedToAnArchiveThatKeepsImagesOnlyIsToldByNameWhenItRefuses) {
     archive.Stop();
     for (DMDicomTreeElement* const image : GetImages())
