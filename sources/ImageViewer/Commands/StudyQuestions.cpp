@@ -7,6 +7,7 @@
 #include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Hanging/MatchingProtocols.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Operations/FormerPatients.h"
@@ -73,11 +74,13 @@ bool ShowsSomethingElse(const DMDisplaySet& unseen, const DMDisplaySetManager::D
     if (!IsMissed(series))
         return false;
     const auto [lowest, highest] = FindOutermostSlices(unseen);
+    const bool tellsPlace = lowest->GetSlice().position.has_value(); // unlike ultrasound and planar scintigrams
     const DMVector3d middle =
         (DMScoutLineCalculator::FindMiddle(*lowest) + DMScoutLineCalculator::FindMiddle(*highest)) * 0.5;
     return HasModality(series, {"XA"}) || std::ranges::none_of(seen, [&](const auto* displaySet) {
                const DMDicomTreeElement& other = *displaySet->GetSeries();
-               return other.GetParent() == series.GetParent() && !IsAuxiliary(other) && Reaches(*displaySet, middle);
+               return other.GetParent() == series.GetParent() && !IsAuxiliary(other) &&
+                      (tellsPlace ? Reaches(*displaySet, middle) : AreOfOneBodyPart(other, series));
            });
 }
 

@@ -508,6 +508,30 @@ TEST(SelectionCommands, AStudyWithUnseenUltrasoundIsNotMarkedAsDiagnosedByMistak
     EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 2\n")));
 }
 
+TEST(SelectionCommands, AnUnseenPartOfTheBodyIsAskedAboutAlsoWhereImagesDoNotTellTheirPlace) {
+    const auto makeSeries = [](const std::string& uid, const char* bodyPart) {
+        auto images = InSeries(uid, samples::Ultrasound({.number = 2, .matrix = 64, .images = 2}));
+        for (auto& makeImage : images)
+            makeImage = [bodyPart, makeOriginal = makeImage] {
+                auto image = makeOriginal();
+                image->putAndInsertString(DCM_BodyPartExamined, bodyPart);
+                return image;
+            };
+        return images;
+    };
+    const auto askBeside = [&](const char* bodyPart, std::initializer_list<int> answers) {
+        ViewingStation station;
+        station.Show(Join(makeSeries("1.1", "LIVER"), makeSeries("1.2", bodyPart)));
+        station.document.SetImagesShown(true);
+        station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+        const test::ScriptedMessageBoxes questions(answers);
+        EXPECT_EQ(IsStudyRead(station.GetView()), answers.size() == 0) << bodyPart;
+    };
+    askBeside("LIVER", {});
+    askBeside("", {});
+    askBeside("THYROID", {platform::IDNO});
+}
+
 TEST(SelectionCommands, AStudyWithUnseenPerfusionMapsIsNotMarkedAsDiagnosedByMistake) {
     ViewingStation station;
     station.Show(Join(Join(InSeries("1.1", CtSlices(5)), AsCaptures("Perfusion Maps", InSeries("1.2", CtSlices(4)))),
