@@ -1,6 +1,7 @@
 #include "StudyDataModel/WorkList/GetPatientNames.h"
 
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 
 #include <algorithm>
@@ -12,7 +13,8 @@ std::string GetPatientNames(const DMDicomTreeElement& patient, NamedBy studies) 
     for (const auto& study : patient.GetChildren()) {
         if (studies == NamedBy::SelectedStudies && !study->IsSelected())
             continue;
-        const auto name = study->GetAttributeValue(tag::PatientName, Relatives::Ancestors).value_or("");
+        const auto told = study->GetAttributeValue(tag::PatientName, Relatives::Ancestors).value_or("");
+        const std::string name(WithoutTrailingSpaces(told)); // some archives leave empty places for other writings
         if (name.empty() || std::ranges::find(names, name) != names.end())
             continue;
         names.push_back(name);

@@ -5,6 +5,7 @@
 #include "StudyDataModel/Sorting/DMIndexSortingDicomTreeElement.h"
 #include "StudyDataModel/Sorting/DMSortedDicomTreeElementVector.h"
 #include "StudyDataModel/TreeBuilder.h"
+#include "StudyDataModel/WorkList/GetPatientNames.h"
 #include "Support/Failures.h"
 
 #include <gtest/gtest.h>
@@ -90,6 +91,14 @@ TEST_F(WorkListTest, PatientsAreWalkedInTheOrderShown) {
     workList.RemoveChildren([&](const DMDicomTreeElement& patient) { return &patient == &cid; });
     auto& dan = Add(workList, {{tag::PatientName, "DAN"}, {tag::PatientID, "0"}});
     EXPECT_EQ(workList.GetSortedPatients(), (Elements{&bob, &ann, &dan})) << "as many as before";
+}
+
+TEST(DMWorkList, APatientIsNamedOnceThoughAnArchiveLeavesPlacesForOtherWritings) {
+    DMWorkList workList;
+    auto& patient = Add(workList, {{tag::PatientID, "1"}});
+    for (const char* const name : {"SUZUKI^HANAKO", "Suzuki^Hanako=^="})
+        Add(patient, {{tag::PatientName, name}, {tag::StudyInstanceUID, name}});
+    EXPECT_EQ(GetPatientNames(patient, NamedBy::AllStudies), "Suzuki, Hanako");
 }
 
 TEST(DMWorkList, TheWayGoesOnInThePlaceOfAPatientWhoHasGone) {
