@@ -343,6 +343,7 @@ TEST_F(HangingProtocolDialogsTest, AProtocolMovesOnWhileTheButtonIsHeld) {
         QTest::mousePress(up, Qt::LeftButton);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return list.currentRow() == 0; }));
         QTest::mouseRelease(up, Qt::LeftButton);
+        EXPECT_EQ(shown.focusWidget(), &list) << "Enter does not move it down again";
         Click(shown, platform::IDOK);
     }});
     EXPECT_EQ(dialog.DoModal(), platform::IDOK);

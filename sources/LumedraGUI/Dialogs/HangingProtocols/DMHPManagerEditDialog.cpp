@@ -74,8 +74,12 @@ std::size_t DMHPManagerEditDialog::GetSelected() const {
 void DMHPManagerEditDialog::EnableButtons() {
     const int row = list->currentRow();
     Enable({editButton, copyButton, deleteButton}, row >= 0);
-    Enable({upButton}, row > 0);
-    Enable({downButton}, row >= 0 && row + 1 < list->count());
+    for (const auto& [button, isPossible] :
+         {std::pair(upButton, row > 0), std::pair(downButton, row >= 0 && row + 1 < list->count())}) {
+        if (!isPossible && Control(button)->hasFocus())
+            list->setFocus(); // else Enter would press the next button
+        Enable({button}, isPossible);
+    }
 }
 
 void DMHPManagerEditDialog::Add(const DMHangingProtocol& protocol) {
