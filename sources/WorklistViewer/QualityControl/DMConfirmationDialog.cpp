@@ -89,11 +89,11 @@ std::string DescribeImagesToCome(const DMQCActionEdit& action) {
         return "\nImages that are still to come from the device will name the patient as before: choose Edit > "
                "Patient again once all are there.";
     const auto level = action.GetLevel();
-    return level == level::Study || level == level::Series
-               ? "\nImages that are still to come from the device will have the former values: choose Edit > " +
-                     std::string(level == level::Study ? "Study" : "Series") +
-                     " again once all are there, and change nothing."
-               : "";
+    if (level == level::Image)
+        return "";
+    const std::string edit = level == level::Patient ? "Patient" : level == level::Study ? "Study" : "Series";
+    return "\nImages that are still to come from the device will have the former values: choose Edit > " + edit +
+           " again once all are there, and change nothing.";
 }
 
 // Images hang by the side that they tell themselves, whatever their description says.

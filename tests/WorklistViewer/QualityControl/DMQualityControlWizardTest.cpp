@@ -227,6 +227,15 @@ TEST_F(DMQualityControlWizardTest, WhoNamesAnEmergencyOfTodayIsToldThatTheNextIm
         };
         Run(edit, {Enter(newPatientId, "C1", nextButton), check});
     }
+    DMQCActionEditExpert edit("", location, *GetImages("TEMP1")[0], level::Patient);
+    const auto& offered = edit.GetEditableAttributes();
+    const auto row =
+        std::ranges::find(offered, std::uint32_t{tag::PatientBirthDate}, &DMDicomTag::tag) - offered.begin();
+    const auto check = [](Dialog& dialog) {
+        EXPECT_THAT(GetControlText(*dialog.Control(commandText)), HasSubstr("have the former values"));
+        Click(platform::IDCANCEL)(dialog);
+    };
+    Run(edit, {Enter(newPatientId + static_cast<int>(row), "01-02-1980", nextButton), check});
 }
 
 TEST_F(DMQualityControlWizardTest, WhoCorrectsAStudyThatIsReadWhileHeMakesSureIsToldToRingUp) {
