@@ -15,7 +15,7 @@
 #include "WorklistViewer/QualityControl/DescribeImages.h"
 #include "WorklistViewer/QualityControl/DescribeReading.h"
 
-#include <QDate>
+#include <QDateTime>
 #include <QGridLayout>
 #include <QLabel>
 #include <QPlainTextEdit>
@@ -78,9 +78,10 @@ std::string DescribeStudyOf(const DMDicomTreeElement& image) {
 
 // A device does not know what is corrected here. When images move, the archive puts the rest into the former study.
 std::string DescribeImagesToCome(const DMQCActionEdit& action) {
-    const std::string today = QDate::currentDate().toString("yyyyMMdd").toStdString();
-    const auto isOfToday = [&](const auto* image) { return GetStoredValue(*image, tag::StudyDate) == today; };
-    if (!action.AreSourcesArchived() || std::ranges::none_of(action.GetSources(), isOfToday))
+    constexpr int longestStudy = 6 * 3600; // seconds; one that has begun before midnight may go on
+    const auto begin = QDateTime::currentDateTime().addSecs(-longestStudy).toString("yyyyMMdd").toStdString();
+    const auto mayGoOn = [&](const auto* image) { return GetStoredValue(*image, tag::StudyDate) >= begin; };
+    if (!action.AreSourcesArchived() || std::ranges::none_of(action.GetSources(), mayGoOn))
         return "";
     if (action.MovesImages())
         return "\nImages that are still to come from the device will not follow: they go to the former patient or "

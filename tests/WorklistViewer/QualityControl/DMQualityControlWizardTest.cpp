@@ -213,10 +213,13 @@ TEST_F(DMQualityControlWizardTest, WhoMovesAStudyOfTodayIsToldThatItMayNotBeComp
 }
 
 TEST_F(DMQualityControlWizardTest, WhoNamesAnEmergencyOfTodayIsToldThatTheNextImagesDoNotKnowIt) {
-    const std::string today = QDate::currentDate().toString("yyyyMMdd").toStdString();
-    for (const std::string id : {"", "TEMP1"})
-        Store(samples::CrThorax({.patient = {.id = "NONE" + id, .name = "Unknown"}, .date = today, .matrix = 16}),
+    for (const std::string id : {"", "TEMP1"}) {
+        const QDate date = QDate::currentDate().addDays(id.empty() ? 0 : 1); // the clock of one device is wrong
+        Store(samples::CrThorax({.patient = {.id = "NONE" + id, .name = "Unknown"},
+                                 .date = date.toString("yyyyMMdd").toStdString(),
+                                 .matrix = 16}),
               {{tag::PatientID, id}});
+    }
     QueryWorkList();
     for (const std::string id : {"", "TEMP1", "B1"}) {
         DMQCActionEditExpert edit("", location, *GetImages(id)[0], level::Patient);
