@@ -10,6 +10,7 @@
 #include "StudyDataModel/Images/DMImage.h"
 
 #include <algorithm>
+#include <array>
 #include <iostream>
 #include <limits>
 
@@ -52,6 +53,27 @@ DMWindowLevel ReadStoredWindow(const DMDataset& dataset) {
     dataset.FindFloat64(tag::WindowCenter, centre);
     dataset.FindFloat64(tag::WindowWidth, width);
     return {centre, width};
+}
+
+// Uptake is compared with that of other examinations: all have the window of the one that was opened first.
+const DMWindowLevel* FindWindowOfOtherPet(const DMImage& image) {
+    auto* const patient = image.GetAncestor(level::Patient);
+    if (!patient || GetText(*image.GetDataset(), tag::Modality) != "PT")
+        return nullptr;
+    const auto isAlike = [&](const DMImage& other) {
+        return std::ranges::all_of(std::array{tag::Modality, tag::Units, tag::SeriesDescription}, [&](auto tag) {
+            return GetText(*other.GetDataset(), tag) == GetText(*image.GetDataset(), tag);
+        });
+    };
+    for (const auto* const series : patient->GetDescendants(level::Series)) {
+        auto* const first = series->GetChildren().empty() ? nullptr : series->GetChildren().front().get();
+        if (series == image.GetParent() || !dynamic_cast<DMImage*>(first))
+            continue;
+        const DMImage* const middle = dynamic_cast<DMImage&>(*first).GetStackFromMiddle().front();
+        if (middle->IsLoaded() && middle->GetWindowOfPixels() && isAlike(*middle))
+            return middle->GetWindowOfPixels();
+    }
+    return nullptr;
 }
 
 } // namespace
@@ -140,8 +162,10 @@ DMWindowLevel DMPixelPipelineImplementation::FindWindowOfStack() const {
             const int middleFrame = static_cast<int>(other->GetFrameList()->GetFrameCount() / 2 + 1);
             const DMPixelPipelineImplementation pipeline(*other, middleFrame);
             const DMWindowLevel stored = ReadStoredWindow(pipeline.dataset);
-            other->SetWindowOfPixels(stored.GetWidth() > 0 ? stored
-                                                           : pipeline.SpanValues(pipeline.pixels.FindSamples()));
+            const DMWindowLevel* const compared = FindWindowOfOtherPet(*other);
+            other->SetWindowOfPixels(compared                ? *compared
+                                     : stored.GetWidth() > 0 ? stored
+                                                             : pipeline.SpanValues(pipeline.pixels.FindSamples()));
         }
         if (other->GetWindowOfPixels()->GetWidth() > 0) // else all its pixels are equal
             return *other->GetWindowOfPixels();

@@ -168,7 +168,10 @@ namespace {
 // Images of one series, in the order in which they came
 class Series {
 public:
-    explicit Series(const std::string& modality) { series.SetAttributeValue(tag::Modality, modality); }
+    explicit Series(const std::string& modality) : Series(modality, ownStudy) {}
+    Series(const std::string& modality, DMDicomTreeElement& study) : series(AddSeries(study)) {
+        series.SetAttributeValue(tag::Modality, modality);
+    }
 
     DMWindowLevel FindWindow(int number, const Words& samples, Values values = {}) {
         values.emplace_back(tag::InstanceNumber, std::to_string(number));
@@ -181,7 +184,13 @@ public:
     }
 
 private:
-    DMDicomTreeElement series{level::Series};
+    static DMDicomTreeElement& AddSeries(DMDicomTreeElement& study) {
+        study.AddChild(std::make_unique<DMDicomTreeElement>(level::Series));
+        return *study.GetChildren().back();
+    }
+
+    DMDicomTreeElement ownStudy{level::Study};
+    DMDicomTreeElement& series;
 };
 
 } // namespace
@@ -217,6 +226,20 @@ TEST(DMPixelPipeline, AWindowThatAllSlicesOfPetHaveIsTheirs) {
     Series slices("PT");
     for (const int number : {2, 1, 3}) // cold ones, too
         EXPECT_EQ(slices.FindWindow(number, {0, 4000}, stored), DMWindowLevel(15000, 30000));
+}
+
+TEST(DMPixelPipeline, PetOfOnePatientIsEquallyBrightInAllExaminations) {
+    DMDicomTreeElement patient(level::Patient);
+    const auto makeSeries = [&] {
+        patient.AddChild(std::make_unique<DMDicomTreeElement>(level::Study));
+        return Series("PT", *patient.GetChildren().back());
+    };
+    const Values activity{{tag::Modality, "PT"}, {tag::Units, "BQML"}},
+        counts{{tag::Modality, "PT"}, {tag::Units, "CNTS"}};
+    Series today = makeSeries(), earlier = makeSeries(), uncorrected = makeSeries();
+    EXPECT_EQ(today.FindWindow(1, {0, 500}, activity), DMWindowLevel(250, 500));
+    EXPECT_EQ(earlier.FindWindow(1, {0, 4000}, activity), DMWindowLevel(250, 500));
+    EXPECT_EQ(uncorrected.FindWindow(1, {0, 4000}, counts), DMWindowLevel(2000, 4000));
 }
 
 TEST(DMPixelPipeline, EachRadiographHasItsOwnWindow) {
