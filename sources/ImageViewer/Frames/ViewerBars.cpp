@@ -92,6 +92,8 @@ DMSizableControlBar& ViewerBars::GetSideBar(unsigned command) const {
 void ViewerBars::OnToggleSideBar(unsigned id) {
     DMSizableControlBar& bar = GetSideBar(id);
     bar.setVisible(bar.isHidden());
+    if (id == command::ToggleOrthoTemplates && bar.isVisible()) // one that was hidden at the start is lower than before
+        frame.resizeDocks({&bar}, {std::max(bar.height(), bar.sizeHint().height())}, Qt::Vertical);
 }
 
 void ViewerBars::OnUpdateToggleSideBar(platform::CommandState& state) {

@@ -347,6 +347,18 @@ TEST_F(DMTemplateSelectionViewTest, ShowsNoSizesOfAProsthesisThatAnotherReaderHa
     EXPECT_THAT(GetSizes(6604), IsEmpty());
 }
 
+TEST_F(DMTemplateSelectionViewTest, HasRoomForTheSizesAlsoWhenItWasClosedAtTheLastEnd) {
+    const auto toggle = [this] { station.window->OnCmdMsg(command::ToggleOrthoTemplates, 0, {}); };
+    toggle();
+    station.window->restoreState(station.window->saveState());
+    toggle();
+    ChooseHip();
+    QCoreApplication::processEvents();
+    const auto& sizes = *view->Control<QTreeWidget>(6604);
+    ASSERT_EQ(sizes.topLevelItemCount(), 2);
+    EXPECT_TRUE(sizes.viewport()->rect().contains(sizes.visualItemRect(sizes.topLevelItem(1))));
+}
+
 TEST(DMTemplateSelectionView, TellsHowTemplatesAreInstalledWhereThereAreNone) {
     ViewingStation station;
     station.Show(samples::DxPelvis({.matrix = 64}));
