@@ -70,8 +70,9 @@ const DMWindowLevel* FindWindowOfOtherPet(const DMImage& image) {
         if (series == image.GetParent() || !dynamic_cast<DMImage*>(first))
             continue;
         const DMImage* const middle = dynamic_cast<DMImage&>(*first).GetStackFromMiddle().front();
-        if (middle->IsLoaded() && middle->GetWindowOfPixels() && isAlike(*middle))
-            return middle->GetWindowOfPixels();
+        const DMWindowLevel* const window = middle->GetWindowOfPixels();
+        if (middle->IsLoaded() && window && window->GetWidth() > 0 && isAlike(*middle))
+            return window;
     }
     return nullptr;
 }

@@ -236,7 +236,8 @@ TEST(DMPixelPipeline, PetOfOnePatientIsEquallyBrightInAllExaminations) {
     };
     const Values activity{{tag::Modality, "PT"}, {tag::Units, "BQML"}},
         counts{{tag::Modality, "PT"}, {tag::Units, "CNTS"}};
-    Series today = makeSeries(), earlier = makeSeries(), uncorrected = makeSeries();
+    Series withoutUptake = makeSeries(), today = makeSeries(), earlier = makeSeries(), uncorrected = makeSeries();
+    withoutUptake.FindWindow(1, {0, 0}, activity);
     EXPECT_EQ(today.FindWindow(1, {0, 500}, activity), DMWindowLevel(250, 500));
     EXPECT_EQ(earlier.FindWindow(1, {0, 4000}, activity), DMWindowLevel(250, 500));
     EXPECT_EQ(uncorrected.FindWindow(1, {0, 4000}, counts), DMWindowLevel(2000, 4000));
