@@ -1716,7 +1716,7 @@ TEST_F(ReadingJourney, WhenOneOfTwoOpenStudiesIsDeletedTheOtherStaysToBeRead) {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return told.Texts().size() == 2; }));
         WaitForImages();
         EXPECT_THAT(told.Texts(),
-                    ElementsAre(HasSubstr("Images that are gone: 2"), HasSubstr("nothing under this name")));
+                    ElementsAre(HasSubstr("Images that are gone: 2"), HasSubstr("not have the selected study")));
         EXPECT_THAT(GetValue(0, tag::StudyInstanceUID), AllOf(StartsWith("2.25"), Ne(deleted)));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
