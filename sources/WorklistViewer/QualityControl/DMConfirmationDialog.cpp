@@ -83,13 +83,15 @@ std::string DescribeImagesToCome(const DMQCActionEdit& action) {
     const auto mayGoOn = [&](const auto* image) { return GetStoredValue(*image, tag::StudyDate) >= begin; };
     if (!action.AreSourcesArchived() || std::ranges::none_of(action.GetSources(), mayGoOn))
         return "";
+    const auto level = action.GetLevel();
     if (action.MovesImages())
         return "\nImages that are still to come from the device will not follow: they go to the former patient or "
-               "study. Lumedra tells you here when some have come.";
+               "study. Lumedra tells you here when some " +
+               std::string(level == level::Study ? "have come."
+                                                 : "of the same series have come. Look there for further series.");
     if (action.IsModified(tag::PatientName) || action.IsModified(tag::PatientID))
         return "\nImages that are still to come from the device will name the patient as before: choose Edit > "
                "Patient again once all are there.";
-    const auto level = action.GetLevel();
     if (level == level::Image)
         return "";
     const std::string edit = level == level::Patient ? "Patient" : level == level::Study ? "Study" : "Series";

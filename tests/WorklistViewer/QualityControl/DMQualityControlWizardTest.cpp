@@ -199,12 +199,19 @@ TEST_F(DMQualityControlWizardTest, WhoMovesAStudyOfTodayIsToldThatItMayNotBeComp
     Store(samples::CrThorax({.patient = {.id = "C1", .name = "Today^Tim"}, .date = today, .matrix = 16}));
     QueryWorkList();
     document.MarkDiagnosed(*GetImages("C1")[0]->GetAncestor(level::Study), true);
-    const auto warning = HasSubstr("still to come from the device");
-    for (const std::string id : {"B1", "C1"}) {
-        DMQCActionMove move("", location, *GetImages(id)[0], level::Study, false);
-        const auto check = [&](Dialog& dialog) {
+    struct Case {
+        const char* id;
+        int level;
+        const char* warning;
+    };
+    for (const auto& [id, level, warning] : {Case{"B1", level::Study, ""},
+                                             {"C1", level::Study, "when some have come."},
+                                             {"C1", level::Series, "further series."}}) {
+        DMQCActionMove move("", location, *GetImages(id)[0], level, false);
+        const auto check = [&, warning = std::string(warning)](Dialog& dialog) {
             const auto& text = dynamic_cast<const QPlainTextEdit&>(*dialog.Control(commandText));
-            EXPECT_EQ(testing::Matches(warning)(GetControlText(text)), id == "C1") << id;
+            EXPECT_THAT(GetControlText(text), HasSubstr(warning));
+            EXPECT_EQ(GetControlText(text).find("still to come") == std::string::npos, warning.empty());
             EXPECT_EQ(text.verticalScrollBar()->maximum(), 0) << "not all is seen: " << GetControlText(text);
             Click(platform::IDCANCEL)(dialog);
         };
