@@ -18,6 +18,7 @@
 #include "ReportListControl/CReportHeaderCtrl.h"
 #include "Reporting/DMSRDataset.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
+#include "StudyDataModel/Hanging/DMDisplaySet.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 #include "StudyDataModel/WorkList/CreateTreeElement.h"
@@ -752,6 +753,36 @@ TEST_F(ReadingJourney, ALateSeriesIsSeenAlsoWhereAllViewportsAreTaken) {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; }));
         WaitForImages();
         EXPECT_THAT(GetShownSeries(), Contains("14"));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, NoLateSeriesTakesThePlaceOfAStackThatHasGrown) {
+    const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 3}); // after the topogram
+    const test::PracticeArchive archive({.objects = {samples::Save({{slices.begin(), slices.end() - 1},
+                                                                    samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                                   test::SandboxFolder() / "growing")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        const AgreeingUser reader;
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        const auto before = GetShownSeries();
+        Send({{slices.back()}, MakeSeries(slices.back(), "13")}, archive);
+        Execute(command::MarkDiagnosed);
+        const auto isStackWhole = [this] {
+            const auto isWhole = [](const auto* view) {
+                return view->GetDisplaySet() && view->GetDisplaySet()->GetFrameCount() == 3;
+            };
+            return std::ranges::any_of(GetWindow(0).findChildren<DMFrameView*>(), isWhole) ||
+                   std::ranges::any_of(GetWindow(1).findChildren<DMFrameView*>(), isWhole);
+        };
+        EXPECT_TRUE(test::ProcessEventsUntil(isStackWhole));
+        WaitForImages();
+        EXPECT_EQ(GetShownSeries(), before);
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

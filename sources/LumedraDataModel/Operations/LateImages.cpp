@@ -86,23 +86,28 @@ bool IsReady(const std::future<Result>& result) {
     return result.wait_for(0s) == std::future_status::ready;
 }
 
+// Nothing takes the place of a stack that has grown itself: he would not see the slices that have come there.
 DealtImages FindUnseen(const DMDisplaySetManager& displaySets, const DMDicomTreeElement& study,
                        const std::set<std::string>& known, const std::set<const DMImage*>& shown) {
     const auto isShown = [&](const auto& frame) { return shown.contains(frame->GetImage()); };
+    const auto isKnown = [&](const auto& frame) { return known.contains(GetImageUid(*frame->GetImage())); };
+    const auto isUnseen = [&](const auto& frame) { return !isKnown(frame) && !isShown(frame); };
+    DealtImages first;
     for (auto* const set : displaySets.GetDisplaySets(DMDisplaySetManager::Reports::Excluded)) {
         if (set->GetSeries()->GetParent() != &study || HasExaminationRecord(*set->GetSeries()))
             continue;
         const auto& frames = set->GetFrameList();
-        const bool isStack = frames.GetFirstFrame()->IsStackModality();
-        if (isStack && std::ranges::any_of(frames, isShown))
+        const auto unseen = std::ranges::find_if(frames, isUnseen);
+        if (unseen == frames.end())
             continue;
-        const auto unseen = std::ranges::find_if(frames, [&](const auto& frame) {
-            return !known.contains(GetImageUid(*frame->GetImage())) && !isShown(frame);
-        });
-        if (unseen != frames.end())
-            return {set, isStack ? nullptr : &**unseen};
+        const bool isStack = frames.GetFirstFrame()->IsStackModality();
+        const bool isStackShown = isStack && std::ranges::any_of(frames, isShown);
+        if (isStackShown && std::ranges::any_of(frames, isKnown))
+            return {};
+        if (!isStackShown && !first.displaySet)
+            first = {set, isStack ? nullptr : &**unseen};
     }
-    return {};
+    return first;
 }
 
 std::set<std::string> FindUnknown(const std::set<std::string>& images, const std::set<std::string>& known) {
