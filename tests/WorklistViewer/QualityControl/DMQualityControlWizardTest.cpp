@@ -47,6 +47,13 @@ using testing::HasSubstr;
 
 namespace {
 
+int FindField(const DMQCActionEditExpert& edit, std::uint32_t tag) { // for the new value
+    constexpr int rowsOfPage = 14;
+    const auto& offered = edit.GetEditableAttributes();
+    const auto row = static_cast<int>(std::ranges::find(offered, tag, &DMDicomTag::tag) - offered.begin());
+    return newPatientId + row % rowsOfPage + row / rowsOfPage * 1000;
+}
+
 // An expert is logged in.
 class DMQualityControlWizardTest : public QualityControlTest {
 protected:
@@ -238,28 +245,22 @@ TEST_F(DMQualityControlWizardTest, WhoNamesAnEmergencyOfTodayIsToldThatTheNextIm
         Run(edit, {Enter(newPatientId, "C1", nextButton), check});
     }
     DMQCActionEditExpert edit("", location, *GetImages("TEMP1")[0], level::Patient);
-    const auto& offered = edit.GetEditableAttributes();
-    const auto row =
-        std::ranges::find(offered, std::uint32_t{tag::PatientBirthDate}, &DMDicomTag::tag) - offered.begin();
     const auto check = [](Dialog& dialog) {
         EXPECT_THAT(GetControlText(*dialog.Control(commandText)), HasSubstr("have the former values"));
         Click(platform::IDCANCEL)(dialog);
     };
-    Run(edit, {Enter(newPatientId + static_cast<int>(row), "01-02-1980", nextButton), check});
+    Run(edit, {Enter(FindField(edit, tag::PatientBirthDate), "01-02-1980", nextButton), check});
 }
 
 TEST_F(DMQualityControlWizardTest, WhoCorrectsAStudyThatIsReadWhileHeMakesSureIsToldToRingUp) {
     DMQCActionEditExpert edit("", location, *GetImages("B1")[0], level::Series);
-    const auto& offered = edit.GetEditableAttributes();
-    const auto row =
-        std::ranges::find(offered, std::uint32_t{tag::SeriesDescription}, &DMDicomTag::tag) - offered.begin();
     const auto readMeanwhile = [&](Dialog& dialog) {
         document.MarkDiagnosed(*GetImages("B1")[0]->GetAncestor(level::Study), true);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetOperations().GetAttributeWriter().IsIdle(); }));
         Click(writeButton)(dialog);
     };
     const ScriptedMessageBoxes told{platform::IDOK};
-    Run(edit, {Enter(newPatientId + static_cast<int>(row), "Thorax links", nextButton), readMeanwhile, WaitForEnd});
+    Run(edit, {Enter(FindField(edit, tag::SeriesDescription), "Thorax links", nextButton), readMeanwhile, WaitForEnd});
     EXPECT_THAT(told.Texts(), ElementsAre(HasSubstr("tell whoever has read it")));
 }
 
@@ -268,14 +269,11 @@ TEST_F(DMQualityControlWizardTest, WhoCorrectsTheSideInADescriptionHearsThatTheI
           {{tag::SeriesDescription, "Knie rechts"}, {tag::Laterality, "R"}});
     QueryWorkList();
     DMQCActionEditExpert edit("", location, *GetImages("C1")[0], level::Series);
-    const auto& offered = edit.GetEditableAttributes();
-    const auto row =
-        std::ranges::find(offered, std::uint32_t{tag::SeriesDescription}, &DMDicomTag::tag) - offered.begin();
     const auto check = [](Dialog& dialog) {
         EXPECT_THAT(GetControlText(*dialog.Control(commandText)), HasSubstr("tell themselves: R."));
         Click(platform::IDCANCEL)(dialog);
     };
-    Run(edit, {Enter(newPatientId + static_cast<int>(row), "Knie links", nextButton), check});
+    Run(edit, {Enter(FindField(edit, tag::SeriesDescription), "Knie links", nextButton), check});
 }
 
 TEST_F(DMQualityControlWizardTest, ANameThatIsCorrectedInAStudyChangesInAllAndThatIsSaid) {
@@ -700,9 +698,7 @@ TEST_F(DMQualityControlWizardTest, WhoHasCorrectedASideIsToldWhenADeviceBringsTh
         DMImage& image = *GetImages("C1")[0];
         auto edit = level == level::Image ? DMQCActionEditExpert("", location, Images{&image})
                                           : DMQCActionEditExpert("", location, image, level);
-        const auto& offered = edit.GetEditableAttributes();
-        const auto row = std::ranges::find(offered, tag, &DMDicomTag::tag) - offered.begin();
-        Run(edit, {Enter(newPatientId + static_cast<int>(row), value, nextButton), Click(writeButton), WaitForEnd});
+        Run(edit, {Enter(FindField(edit, tag), value, nextButton), Click(writeButton), WaitForEnd});
     };
     send();
     correct(level::Series, tag::SeriesDescription, "Schulter links");
@@ -945,10 +941,7 @@ TEST_F(DMQualityControlWizardTest, WhoDoesNotWaitHearsThatTheArchiveMayHaveDoneI
 TEST_F(DMQualityControlWizardTest, AnyNumberOfAttributesCanBeEdited) {
     GetQualityControlConfiguration().tags = DMPACSMetaModel::GetInstance().GetTags(level::Study);
     DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Study);
-    const auto& attributes = edit.GetEditableAttributes();
-    ASSERT_GT(attributes.size(), 14u);
-    const auto last = std::ranges::find(attributes, tag::StudyDescription, &DMDicomTag::tag) - attributes.begin();
-    const int control = newPatientId + last % 14 + last / 14 * 1000;
-    Run(edit, {Enter(control, "Thorax", nextButton), Click(writeButton), WaitForEnd});
+    ASSERT_GT(edit.GetEditableAttributes().size(), 14u);
+    Run(edit, {Enter(FindField(edit, tag::StudyDescription), "Thorax", nextButton), Click(writeButton), WaitForEnd});
     EXPECT_THAT(AskArchive("STUDY", {tag::StudyDescription}), Contains("Thorax"));
 }
