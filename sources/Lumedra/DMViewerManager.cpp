@@ -339,8 +339,9 @@ void DMViewerManager::ShowTechnicianReport(const DMImage& image) {
     if (!report)
         return;
     std::string age;
-    for (const auto tag : {tag::StudyDate, tag::StudyTime, tag::SOPInstanceUID})
-        age += image.GetAttributeValue(tag, Relatives::Ancestors).value_or("") + " ";
+    for (const auto tag : {tag::StudyDate, tag::StudyTime, tag::ContentDate, tag::ContentTime,
+                           tag::SOPInstanceUID}) // the last one holds
+        age += image.GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("") + " ";
     if (reportsClosedByUser.contains(age))
         return;
     const std::string priorDate = SeriesStatus(*image.GetParent(), *document).priorDate;
