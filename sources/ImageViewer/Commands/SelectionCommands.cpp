@@ -122,8 +122,9 @@ void SelectionCommands::OnMarkDiagnosed() {
         return;
     if (isWanted)
         view.GetLumedraDocument().MarkDiagnosed(*study, isDiagnosed, changes);
-    const auto isUnread = [this](const DMDicomTreeElement& other) {
-        return !IsDiagnosed(other, view.GetLumedraDocument());
+    const auto isUnread = [&](const DMDicomTreeElement& other) {
+        return !IsDiagnosed(other, view.GetLumedraDocument()) &&
+               !changes.readStudies.contains(other.GetAttributeValue(tag::StudyInstanceUID).value_or(""));
     };
     auto& unread = changes.otherStudies;
     if (isDiagnosed) // by a colleague, too, who has not read all of that day

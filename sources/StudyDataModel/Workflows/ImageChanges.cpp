@@ -102,8 +102,12 @@ struct KnownStudy {
           series(GetKnownSeries(study)),
           values(GetKnownValues(study)),
           otherPatients(study.GetOtherPatients()) {
-        for (const auto& each : study.GetParent()->GetChildren())
-            studiesOfPatient.insert(GetValue(*each, tag::StudyInstanceUID));
+        for (const auto& each : study.GetParent()->GetChildren()) {
+            const std::string other = GetValue(*each, tag::StudyInstanceUID);
+            studiesOfPatient.insert(other);
+            if (other != uid && AreOfOneDay({GetValue(*each, tag::StudyDate), GetValue(*each, tag::StudyTime)}, begin))
+                othersOfDay.insert(other);
+        }
     }
 
     const std::string uid;
@@ -115,6 +119,7 @@ struct KnownStudy {
     const ValuesByUid values; // of the study, its series and images
     const DMDicomTreeElement::PatientNames otherPatients;
     Uids studiesOfPatient;
+    Uids othersOfDay; // among them
 };
 
 std::string GetUid(const DMDataset& series) {
@@ -172,6 +177,15 @@ public:
                 others.push_back(FormatStudy(read(tag::ModalitiesInStudy), begin.date, begin.time));
         }
         return others;
+    }
+
+    Uids AskForReadStudies() const {
+        Uids read;
+        for (const auto& uid : known.othersOfDay)
+            if (std::ranges::all_of(Ask("STUDY", {tag::Diagnosed}, {DMDicomAttribute(tag::StudyInstanceUID, uid)}),
+                                    [](const auto& study) { return ReadAnswer(*study, tag::Diagnosed) == "Y"; }))
+                read.insert(uid);
+        return read;
     }
 
     // One for each of its patients
@@ -404,6 +418,7 @@ ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProf
         changes = FindChangesOfStudy(known, search, present);
         try {
             changes.otherStudies = present.AskForOtherStudies(search);
+            changes.readStudies = present.AskForReadStudies();
         } catch (const DMException& exception) { // what has become of this study is more important
             if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
                 throw;

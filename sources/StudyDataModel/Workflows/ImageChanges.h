@@ -32,7 +32,8 @@ struct ImageChanges {
     std::optional<PatientChange> patient;
     // Of the same patient and day, that have come since and are not diagnosed: "DX 2026-12-28 14:10"
     std::vector<std::string> otherStudies;
-    std::vector<ImageChanges> beside; // of the studies beside it, in their order, as far as the archive has told
+    std::set<std::string> readStudies; // UIDs of those that were there: diagnosed by now, or deleted
+    std::vector<ImageChanges> beside;  // of the studies beside it, in their order, as far as the archive has told
 };
 
 // Asks the archive what has changed since the study was remembered, which may have left the tree by then, without other

@@ -385,7 +385,16 @@ TEST(SelectionCommands, WhoMarksOneOfTodaysStudiesIsToldOfTheOthersUntilTheyAreM
     EXPECT_TRUE(
         test::ProcessEventsUntil([&] { return station.document.GetOperations().GetAttributeWriter().IsIdle(); }));
 
-    station.GetView(1).GetCurrentImage()->GetAncestor(level::Study)->SetAttributeValue(tag::Diagnosed, "N");
+    const auto list = [&](int index, const char* mark) {
+        station.GetView(index).GetCurrentImage()->GetAncestor(level::Study)->SetAttributeValue(tag::Diagnosed, mark);
+    };
+    list(0, "N");
+    list(1, "N");
+    EXPECT_EQ(mark(1), "") << "a colleague has marked the other one since it was listed";
+    list(0, "Y");
+    EXPECT_TRUE(
+        test::ProcessEventsUntil([&] { return station.document.GetOperations().GetAttributeWriter().IsIdle(); }));
+    list(1, "N");
     {
         const test::ScriptedMessageBoxes withdrawal{platform::IDNO};
         EXPECT_THAT(mark(0), testing::EndsWith("25-12-2024 02:00")) << "a colleague may have marked only that one";

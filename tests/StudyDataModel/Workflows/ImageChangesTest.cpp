@@ -118,6 +118,20 @@ TEST_F(ImageChangesTest, NameStudiesOfThePatientThatHaveComeOnTheSameDay) {
     EXPECT_NE(Find(), "0 new, 0 gone") << "also when the archive does not tell of other studies";
 }
 
+TEST_F(ImageChangesTest, TellWhichStudiesOfThatDayAreGone) {
+    auto other = std::make_unique<DMDicomTreeElement>(level::Study);
+    DMDicomTreeElement& listed = *other;
+    listed.SetAttributeValue(tag::StudyDate,
+                             study->GetAttributeValue(tag::StudyDate, Relatives::None, ValueForm::Stored).value());
+    study->GetParent()->AddChild(std::move(other));
+    const std::string present =
+        FindPatient("Berta").GetChildren().front()->GetAttributeValue(tag::StudyInstanceUID).value();
+    for (const std::string& uid : {present, std::string("1.2.3")}) {
+        listed.SetAttributeValue(tag::StudyInstanceUID, uid);
+        EXPECT_EQ(FindImageChanges(*study, Profile(Location()), 5s).readStudies.contains(uid), uid != present);
+    }
+}
+
 TEST_F(ImageChangesTest, NameWhatHasBeenCorrected) {
     const auto find = [this] { return FindImageChanges(*study, Profile(Location()), 5s).corrections; };
     EXPECT_THAT(find(), testing::IsEmpty());
