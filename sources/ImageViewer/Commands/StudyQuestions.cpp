@@ -74,13 +74,17 @@ bool ShowsSomethingElse(const DMDisplaySet& unseen, const DMDisplaySetManager::D
     if (!IsMissed(series))
         return false;
     const auto [lowest, highest] = FindOutermostSlices(unseen);
-    const bool tellsPlace = lowest->GetSlice().position.has_value(); // unlike ultrasound and planar scintigrams
     const DMVector3d middle =
         (DMScoutLineCalculator::FindMiddle(*lowest) + DMScoutLineCalculator::FindMiddle(*highest)) * 0.5;
+    const bool tellsPlace = lowest->GetSlice().position.has_value(); // unlike ultrasound and planar scintigrams
+    const auto hasOwnZero = [&](const DMDisplaySet& other) {         // as the head beside the chest after an accident
+        return GetFrameOfReference(*lowest) != GetFrameOfReference(*other.GetFrameList().GetFirstFrame());
+    };
     return HasModality(series, {"XA"}) || std::ranges::none_of(seen, [&](const auto* displaySet) {
                const DMDicomTreeElement& other = *displaySet->GetSeries();
                return other.GetParent() == series.GetParent() && !IsAuxiliary(other) &&
-                      (tellsPlace ? Reaches(*displaySet, middle) : AreOfOneBodyPart(other, series));
+                      (!tellsPlace || Reaches(*displaySet, middle)) &&
+                      ((tellsPlace && !hasOwnZero(*displaySet)) || AreOfOneBodyPart(other, series));
            });
 }
 

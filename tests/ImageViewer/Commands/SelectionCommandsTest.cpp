@@ -554,11 +554,15 @@ TEST(SelectionCommands, AStudyWithUnseenPerfusionMapsIsNotMarkedAsDiagnosedByMis
 
 // Thinner slices of what was read are not asked about.
 TEST(SelectionCommands, AStudyWithAnUnseenPartOfTheBodyIsNotMarkedAsDiagnosedByMistake) {
-    const auto askBesideSeries = [](const char* offset, std::initializer_list<int> answers) {
+    const auto askBesideSeries = [](const char* offset, std::initializer_list<int> answers,
+                                    const char* frameOfReference = "", const char* bodyPart = "CHEST") {
         auto further = InSeries("1.2", CtSlices(4));
         for (auto& makeImage : further)
-            makeImage = [offset, makeOriginal = makeImage] {
+            makeImage = [=, makeOriginal = makeImage] {
                 auto image = makeOriginal();
+                if (*frameOfReference)
+                    image->putAndInsertString(DCM_FrameOfReferenceUID, frameOfReference);
+                image->putAndInsertString(DCM_BodyPartExamined, bodyPart);
                 OFString position;
                 image->findAndGetOFStringArray(DCM_ImagePositionPatient, position);
                 const DMVector3d moved = DMVector3d(position.c_str()) + DMVector3d(offset);
@@ -579,6 +583,8 @@ TEST(SelectionCommands, AStudyWithAnUnseenPartOfTheBodyIsNotMarkedAsDiagnosedByM
     EXPECT_THAT(askBesideSeries("30\\30\\1", {}), testing::IsEmpty()) << "a part of it, magnified";
     EXPECT_THAT(askBesideSeries("0\\0\\-500", {platform::IDNO}),
                 testing::ElementsAre(testing::HasSubstr("not been shown yet: 4\n")));
+    askBesideSeries("0\\0\\0", {}, "1.2.3");
+    askBesideSeries("0\\0\\0", {platform::IDNO}, "1.2.3", "HEAD"); // the scanner counts from each landmark anew
 }
 
 TEST(SelectionCommands, AScannedRequestThatNobodyLookedAtRaisesNoQuestion) {
