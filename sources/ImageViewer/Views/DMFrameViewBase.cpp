@@ -539,13 +539,14 @@ void DMFrameViewBase::NoteSeen() {
 }
 
 void DMFrameViewBase::MarkSeen() {
-    DMImage* const image = state.GetFrame().GetImage();
-    if (!image || image->IsSeen())
+    const DMFrame& frame = state.GetFrame();
+    DMImage* const image = frame.GetImage();
+    if (!image || image->IsSeen(frame.GetFrameNumber()))
         return;
     const auto& displaySets = GetLumedraDocument().GetDisplaySets();
-    const bool isRadiograph = DMDisplaySetManager::IsUnseenRadiograph(*image);
+    const bool isRadiograph = DMDisplaySetManager::IsUnseenRadiograph(frame);
     const auto unseen = displaySets.GetUnseenStacks();
-    image->SetSeen();
+    image->SetSeen(frame.GetFrameNumber());
     if (GetLumedraDocument().AreImagesShown() && (isRadiograph || unseen != displaySets.GetUnseenStacks()))
         GetLumedraDocument().UpdateAllViews(nullptr, hint::PresentationOutdated); // they tell what is left
 }

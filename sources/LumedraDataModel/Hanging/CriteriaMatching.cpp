@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/Hanging/MammographyView.h"
+#include "LumedraInfrastructure/Values/Numbers.h"
 #include "Platform/Texts/TextCase.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
 #include "StudyDataModel/Images/DMImage.h"
@@ -116,6 +117,18 @@ bool HasModality(const DMDicomTreeElement& element, const std::vector<std::strin
 
 bool IsRadiograph(const DMDicomTreeElement& element) {
     return HasModality(element, {"CR", "DX", "MG", "RF", "RG", "PX", "IO"});
+}
+
+std::size_t CountScintigrams(const DMDicomTreeElement& series) {
+    constexpr std::size_t mostSides = 4;
+    const auto& images = series.GetChildren();
+    if (images.size() > mostSides || !HasModality(series, {"NM"}))
+        return 0;
+    std::size_t frames = 0;
+    for (const auto& image : images)
+        frames += static_cast<std::size_t>(
+            std::max(1, LeadingInteger(image->GetAttributeValue(tag::NumberOfFrames).value_or(""))));
+    return frames <= mostSides ? frames : 0;
 }
 
 void RemoveModalities(std::vector<DMDicomTreeElement*>& elements, const std::vector<std::string>& modalities) {

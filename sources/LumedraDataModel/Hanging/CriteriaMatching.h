@@ -2,6 +2,7 @@
 
 #include "StudyDataModel/Hanging/DMCriteriumCollection.h"
 
+#include <cstddef>
 #include <string>
 #include <vector>
 
@@ -29,4 +30,7 @@ std::vector<DMDicomTreeElement*> FindSeriesFor(const DMHangingProtocol& protocol
 // By the value of Modality, in any letter case.
 bool HasModality(const DMDicomTreeElement& element, const std::vector<std::string>& modalities);
 bool IsRadiograph(const DMDicomTreeElement& element); // also one of fluoroscopy or of teeth
+// A body from the front and from behind, say, often as two frames of one image. None in slices and movies, which have
+// more frames.
+std::size_t CountScintigrams(const DMDicomTreeElement& series);
 void RemoveModalities(std::vector<DMDicomTreeElement*>& elements, const std::vector<std::string>& modalities);

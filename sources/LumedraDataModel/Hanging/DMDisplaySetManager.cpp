@@ -235,20 +235,25 @@ RecentStudies DMDisplaySetManager::GetRecentStudies() const {
     return {std::move(opened), protocol};
 }
 
-bool DMDisplaySetManager::IsUnseenRadiograph(const DMImage& image) {
-    const auto modality = image.GetAttributeValue(tag::Modality, Relatives::Ancestors).value_or("");
-    return !image.IsSeen() && !IsStackModality(modality) && !IsExaminationRecord(image);
+bool DMDisplaySetManager::IsUnseenRadiograph(const DMFrame& frame) {
+    const DMImage& image = *frame.GetImage();
+    if (frame.IsStackModality())
+        return !image.IsSeen(frame.GetFrameNumber()) && CountScintigrams(*image.GetParent()) > 0;
+    return !image.IsSeen() && !IsExaminationRecord(image);
 }
 
 std::size_t DMDisplaySetManager::CountUnseenRadiographs(const DMDicomTreeElement* study) const {
-    std::set<const DMImage*> unseen; // one may lie in several display sets
-    for (const auto* const displaySet : GetDisplaySets(Reports::Excluded))
-        if (!displaySet->GetFrameList().GetFirstFrame()->IsStackModality() &&
-            (!study || displaySet->GetSeries()->GetParent() == study) &&
-            (IsRadiograph(*displaySet->GetSeries()) || IsAnySeen(*displaySet))) // else it is an unseen stack
+    std::set<std::pair<const DMImage*, int>> unseen; // one may lie in several display sets
+    for (const auto* const displaySet : GetDisplaySets(Reports::Excluded)) {
+        const DMDicomTreeElement& series = *displaySet->GetSeries();
+        const bool hasScintigrams = CountScintigrams(series) > 0;
+        if ((hasScintigrams || !displaySet->GetFrameList().GetFirstFrame()->IsStackModality()) &&
+            (!study || series.GetParent() == study) &&
+            (IsRadiograph(series) || IsAnySeen(*displaySet))) // else it is an unseen stack
             for (const auto& frame : displaySet->GetFrameList())
-                if (IsUnseenRadiograph(*frame->GetImage()))
-                    unseen.insert(frame->GetImage());
+                if (IsUnseenRadiograph(*frame))
+                    unseen.emplace(frame->GetImage(), hasScintigrams ? frame->GetFrameNumber() : 0);
+    }
     return unseen.size();
 }
 

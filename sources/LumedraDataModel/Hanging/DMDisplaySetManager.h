@@ -62,10 +62,10 @@ public:
     DMCriteriumCollection ResolveRecencyCriteria(const DMCriteriumCollection& criteria) const;
 
     // Pages about the dose and the like are never among the unseen.
-    static bool IsUnseenRadiograph(const DMImage& image);
+    static bool IsUnseenRadiograph(const DMFrame& frame);
     std::size_t CountUnseenRadiographs(const DMDicomTreeElement* study = nullptr) const; // null: of all opened ones
     // Those of which no viewport has shown any image yet. Radiographs are counted one by one instead, and so are
-    // scanned films, photographs and the like once one of their series was shown.
+    // scanned films, photographs, the sides of a scintigram and the like once one of their series was shown.
     DisplaySets GetUnseenStacks() const;
     // Those among them of whose kind, such as the ultrasound beside mammograms, nothing of their study was shown.
     DisplaySets GetDisplaySetsOfUnseenKinds() const;

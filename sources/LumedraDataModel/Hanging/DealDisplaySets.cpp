@@ -59,12 +59,8 @@ struct Share {
     std::size_t taken = 0;
 };
 
-// A body from the front and from behind, say, often as two frames of one image. Slices and movies have more.
 bool HasScintigrams(const DMDisplaySet& displaySet) {
-    constexpr std::size_t mostSides = 4;
-    const DMDicomTreeElement& series = *displaySet.GetSeries();
-    return HasModality(series, {"NM"}) && series.GetChildren().size() <= mostSides && // also those that are to come
-           displaySet.GetFrameCount() <= mostSides;
+    return CountScintigrams(*displaySet.GetSeries()) > 0;
 }
 
 // Stacks and movies stay together.
@@ -638,7 +634,8 @@ void Dealer::GiveEachStudyAPlace(Choices& choices, std::size_t places) {
             continue;
         const auto fromLast = seen | std::views::reverse;
         const auto stack = std::ranges::find_if(fromLast, [&](const Choice& other) {
-            return other.images.displaySet && IsStack(*other.images.displaySet) && countSeen(other) > 1;
+            return other.images.displaySet && IsStack(*other.images.displaySet) && !other.radiograph &&
+                   countSeen(other) > 1;
         });
         if (stack != fromLast.end())
             std::swap(*stack, choice);

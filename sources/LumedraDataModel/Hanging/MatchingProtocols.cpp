@@ -80,8 +80,8 @@ std::ptrdiff_t CountPlacesOfNewestStudy(const DMHangingProtocol& protocol, const
 
 constexpr std::ptrdiff_t standardViews = 4;
 
-// Radiographs lie side by side, all others of a series behind each other. Mammograms of a study need room for the
-// standard views, and each has the other breast beside it.
+// Radiographs and scintigrams lie side by side, all others of a series behind each other. Mammograms of a study need
+// room for the standard views, and each has the other breast beside it.
 std::ptrdiff_t CountNeededPlaces(const std::vector<DMDicomTreeElement*>& allSeries) {
     std::ptrdiff_t count = 0;
     std::map<const DMDicomTreeElement*, std::ptrdiff_t> mammograms; // by their studies
@@ -90,15 +90,18 @@ std::ptrdiff_t CountNeededPlaces(const std::vector<DMDicomTreeElement*>& allSeri
             mammograms[series->GetParent()] += std::ssize(series->GetChildren());
         else if (!IsAuxiliary(*series))
             count += IsStackModality(series->GetAttributeValue(tag::Modality).value_or(""))
-                         ? 1
+                         ? std::max<std::ptrdiff_t>(CountScintigrams(*series), 1)
                          : std::ssize(series->GetChildren());
     for (const auto& [study, images] : mammograms)
         count += images < 3 ? images : standardViews;
     return std::max<std::ptrdiff_t>(count, 1); // a page about the dose may be all there is
 }
 
+// Or scintigrams from several sides, of which none is left out either
 bool HasRadiographs(const std::vector<DMDicomTreeElement*>& allSeries) {
-    return std::ranges::any_of(allSeries, [](const auto* series) { return HasModality(*series, {"CR", "DX"}); });
+    return std::ranges::any_of(allSeries, [](const auto* series) {
+        return HasModality(*series, {"CR", "DX"}) || CountScintigrams(*series) > 1;
+    });
 }
 
 // Radiographs with radiographs and mammograms with mammograms, whatever kind of detector has made them.

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <set>
 #include <span>
 #include <string>
 #include <type_traits>
@@ -91,8 +92,9 @@ public:
     bool ReadNewAnnotations();
     // The archive has this by now; changes of the user that are still on their way to it stay.
     void FollowArchive(const std::string& storedAnnotations);
-    void SetSeen() { seen = true; } // by the user, in a viewport
-    bool IsSeen() const { return seen; }
+    void SetSeen(int frame) { seenFrames.insert(frame); } // by the user, in a viewport
+    bool IsSeen(int frame) const { return seenFrames.contains(frame); }
+    bool IsSeen() const { return !seenFrames.empty(); }
     // What the user should hear of the image, such as why its templates cannot be seen; each text is given out once.
     std::vector<std::string> TakeMessages() { return std::exchange(messages, {}); }
 
@@ -167,8 +169,8 @@ private:
     std::vector<std::string> messages;
     ImagePlane plane = ImagePlane::Unknown;
     std::string loadFailure;
+    std::set<int> seenFrames;
     bool valid = false;
-    bool seen = false;
     bool mammoOrientationKnown = false;
     int mammoOrientation = 0;
     mutable double pixelAspectRatio = -1; // not read yet

@@ -291,7 +291,9 @@ DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeEleme
         criteria.emplace_back(tag::QueryRetrieveLevel, "IMAGE");
         AddQueryCriterion(criteria, tag::SeriesInstanceUID, element);
         if (asksForChanges)
-            question.correctableTags = GetCorrectableTags(level::Image, GetKey(element, tag::Modality));
+            question.furtherTags = GetCorrectableTags(level::Image, GetKey(element, tag::Modality));
+        if (GetKey(element, tag::Modality) == "NM") // a body may be seen from two sides in one image
+            question.furtherTags.push_back(tag::NumberOfFrames);
     }
     return question;
 }
@@ -371,7 +373,7 @@ void DMQueryWorkflow::BasicQuery(const ElementPointer& pointer, const Question& 
         if (!isNew || !HasIdentity(*answer, question.identity))
             continue;
         children.push_back(CreateElement(childLevel, *answer));
-        for (const auto tag : question.correctableTags)
+        for (const auto tag : question.furtherTags)
             TakeValue(*children.back(), *answer, tag);
         if (progress)
             progress->Step();
@@ -390,7 +392,7 @@ DMDicomCommand::Datasets DMQueryWorkflow::FindChildren(const Question& question,
     auto keys = AddReturnKeys(question.criteria, {childLevel});
     if (childLevel == level::Study)
         return FindStudies(keys);
-    for (const auto tag : question.correctableTags)
+    for (const auto tag : question.furtherTags)
         keys.emplace_back(tag);
     if (!otherPatients.empty())
         keys.emplace_back(tag::PatientID);

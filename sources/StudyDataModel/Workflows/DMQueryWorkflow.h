@@ -24,8 +24,8 @@ private:
     struct Question {
         int level = 0; // of the element
         QueryCriteria criteria;
-        QueryCriteria identity; // of a patient; answers about others are left out
-        std::vector<std::uint32_t> correctableTags;
+        QueryCriteria identity;                 // of a patient; answers about others are left out
+        std::vector<std::uint32_t> furtherTags; // that are to be told, too
     };
 
     void ReadElement(const DMDicomTreeElement& element) override;

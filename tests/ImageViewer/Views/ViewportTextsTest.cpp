@@ -225,6 +225,22 @@ TEST(ViewportTexts, TellHowManyPagesOfADensitometryNobodyHasSeen) {
     EXPECT_THAT(GetTexts(station.GetView()), Not(Contains(StartsWith("Images not shown"))));
 }
 
+TEST(ViewportTexts, TellThatABodyScanHasBeenSeenFromOneSideOnly) {
+    samples::Images scan = samples::Ultrasound({.matrix = 64, .images = 2});
+    scan.front() = [make = scan.front()] {
+        auto image = make();
+        image->putAndInsertString(DCM_Modality, "NM");
+        return image;
+    };
+    ViewingStation station;
+    station.Show(scan);
+    station.document.SetImagesShown(true);
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+    EXPECT_THAT(GetTexts(station.GetView()), Contains("Images not shown: 1"));
+    station.GetView().StepBy(1);
+    EXPECT_THAT(GetTexts(station.GetView()), Not(Contains(StartsWith("Images not shown"))));
+}
+
 TEST(ViewportTexts, TellWhichOtherKindOfImagesNobodyHasSeen) {
     const auto pelvis = InSeries("1.1", samples::DxPelvis({.number = 1, .date = "20241225", .matrix = 64}));
     const auto ultrasound =

@@ -144,6 +144,21 @@ TEST(BuiltInProtocolsForStudies, AreThoseOfTheirModalityAndBodyPart) {
     }
 }
 
+TEST(BuiltInProtocolsForStudies, ShowABodyScanFromBothSidesAlsoBesideTheEarlierOne) {
+    const Values scintigram{{tag::Modality, "NM"}};
+    OpenedSamples studies(
+        {{samples::Ultrasound, 2024, "101500", scintigram}, {samples::Ultrasound, 2023, "101500", scintigram}});
+    EXPECT_EQ(studies.ChooseProtocol(), "2 X 2");
+    const Deal deal = studies.View();
+    Names sides;
+    for (const auto& images : deal.front()) {
+        const DMFrame& frame = OpenedStudies::GetFirstFrame(images);
+        sides.push_back(frame.GetAttributeValue(tag::StudyDate, Relatives::Ancestors).value_or("").substr(0, 4) + " " +
+                        std::to_string(frame.GetFrameNumber()));
+    }
+    EXPECT_EQ(sides, (Names{"2024 1", "2024 2", "2023 1", "2023 2"}));
+}
+
 TEST(BuiltInProtocolsForStudies, ShowAnEarlierStudyBesideTheNewestWhereItIsWanted) {
     const std::pair<Studies, Names> cases[] = {
         {{{samples::CrThorax, 2024}, {samples::CrThorax, 2023}},

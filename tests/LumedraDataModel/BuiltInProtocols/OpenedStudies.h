@@ -79,7 +79,7 @@ private:
             parent = element;
         }
         auto image = std::make_unique<DMImage>();
-        for (const auto tag : {tag::SOPInstanceUID, tag::SOPClassUID, tag::InstanceNumber}) {
+        for (const auto tag : {tag::SOPInstanceUID, tag::SOPClassUID, tag::InstanceNumber, tag::NumberOfFrames}) {
             std::string value;
             dataset->GetValueString(tag, value);
             image->SetAttributeValue(tag, value);
