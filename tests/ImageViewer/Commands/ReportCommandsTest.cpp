@@ -224,7 +224,7 @@ TEST_F(ReportCommandsTest, LengthsAreNotReportedWhenAnotherReaderHasCalibratedTh
         Click(dialog, platform::IDOK);
         Click(dialog, platform::IDOK);
         EXPECT_THAT(refusal.Texts(), testing::ElementsAre(HasSubstr("The report was not stored."),
-                                                          HasSubstr("Cancel it, and choose it again.")));
+                                                          HasSubstr("Copy what you have written")));
         EXPECT_TRUE(dialog.isVisible());
         Click(dialog, platform::IDCANCEL);
     }});

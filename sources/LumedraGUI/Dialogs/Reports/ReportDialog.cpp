@@ -111,7 +111,8 @@ bool ReportDialog::Store() {
 bool ReportDialog::HasPresentLengths() {
     auto* const measured = report->GetCalibration() ? FindReportedImage() : nullptr;
     if (areLengthsOutdated)
-        platform::ShowMessageBox("The lengths in this report may not be the latest. Cancel it, and choose it again.");
+        platform::ShowMessageBox("The lengths in this report may not be the latest. Copy what you have written, cancel "
+                                 "the report, and choose it again.");
     else if (measured)
         areLengthsOutdated = !HaveLatestMeasurements({measured}, document, "The report was not stored.");
     return !areLengthsOutdated;
