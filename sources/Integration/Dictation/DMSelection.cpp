@@ -131,7 +131,7 @@ bool DMSelection::CheckPatient() const {
 bool DMSelection::ConfirmRedictation() {
     const DMSpeechStudy& newest = patient.GetStudies().front();
     chosenStudies = {newest};
-    return DMSpeechMessage::AskAlreadyDiagnosed(newest.accessionNumber);
+    return DMSpeechMessage::AskAlreadyDiagnosed(newest.Describe());
 }
 
 // Only what the dictation system is told of will have been dictated, and count as diagnosed.
@@ -142,7 +142,7 @@ bool DMSelection::CheckSameAccessionNumber() {
     };
     if (std::ranges::none_of(chosenStudies, isOther))
         return true;
-    if (!DMSpeechMessage::AskDifferentAccessionNumbers(first))
+    if (!DMSpeechMessage::AskDifferentAccessionNumbers(chosenStudies.front().Describe()))
         return SelectWithDialog();
     std::erase_if(chosenStudies, isOther);
     return true;

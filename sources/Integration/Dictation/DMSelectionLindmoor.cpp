@@ -23,7 +23,7 @@ bool DMSelectionLindmoor::CollectStudies() {
 bool DMSelectionLindmoor::ChooseStudies() {
     const DMSpeechStudy& newest = patient.GetStudies().front();
     chosenStudies = {newest};
-    if (!newest.isDiagnosed || DMSpeechMessage::AskAlreadyDiagnosed(newest.accessionNumber))
+    if (!newest.isDiagnosed || DMSpeechMessage::AskAlreadyDiagnosed(newest.Describe()))
         return true;
     utils.RefreshDisplayedStudies();
     return false;

@@ -76,16 +76,16 @@ bool AskNoAccessionNumbers() {
     return AskOkCancel(text::AskNoAccessionNumbers);
 }
 
-bool AskDifferentAccessionNumbers(const std::string& first) {
-    return AskOkCancel(text::AskDifferentAccessionNumbers, {first});
+bool AskDifferentAccessionNumbers(const std::string& firstStudy) {
+    return AskOkCancel(text::AskDifferentAccessionNumbers, {firstStudy});
 }
 
 bool AskScannedNumberMismatch(const std::string& scanned, const std::string& displayed) {
     return AskYesNo(text::AskScannedNumberMismatch, {scanned, displayed});
 }
 
-bool AskAlreadyDiagnosed(const std::string& accessionNumber) {
-    return AskYesNo(text::AskAlreadyDiagnosed, {accessionNumber});
+bool AskAlreadyDiagnosed(const std::string& study) {
+    return AskYesNo(text::AskAlreadyDiagnosed, {study});
 }
 
 bool AskReplaceReport() {

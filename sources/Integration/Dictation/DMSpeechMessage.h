@@ -16,11 +16,11 @@ void NoStudiesForPatient();
 void AccessionNotDisplayed(const std::string& accessionNumber);
 void DisplayedAccessionMismatch(const std::string& displayed, const std::string& wanted);
 bool AskNoAccessionNumbers();
-bool AskDifferentAccessionNumbers(const std::string& first);
+bool AskDifferentAccessionNumbers(const std::string& firstStudy);
 bool AskScannedNumberMismatch(const std::string& scanned, const std::string& displayed);
 
 // Reports that there are already
-bool AskAlreadyDiagnosed(const std::string& accessionNumber);
+bool AskAlreadyDiagnosed(const std::string& study);
 bool AskReplaceReport();
 bool AskAddAddendum();
 void EmptyAccessionNumbers();

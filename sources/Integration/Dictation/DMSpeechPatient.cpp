@@ -12,3 +12,8 @@ void DMSpeechPatient::AddStudy(DMSpeechStudy study) {
 std::string DMSpeechPerson::Describe() const {
     return FormatPatient(name, id);
 }
+
+std::string DMSpeechStudy::Describe() const {
+    return accessionNumber + " (" + FormatStudy(modality, studyDate, studyTime) +
+           (bodyPart.empty() ? "" : ", " + bodyPart) + ")";
+}

@@ -28,4 +28,5 @@ struct DMSpeechStudy {
     bool isDiagnosed = false;    // which that means here
 
     std::string GetDateTimeKey() const { return studyDate + " " + studyTime; }
+    std::string Describe() const; // for the user, who does not know the numbers: "A123 (CT 30-12-2026 10:15, CHEST)"
 };
