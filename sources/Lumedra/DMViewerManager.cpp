@@ -338,9 +338,8 @@ void DMViewerManager::ShowTechnicianReport(const DMImage& image) {
     const auto report = MammoTechReport::Parse(image.GetAttributeValue(tag::TextValue).value_or(""));
     if (!report)
         return;
-    std::string age;
-    for (const auto tag : {tag::StudyDate, tag::StudyTime, tag::ContentDate, tag::ContentTime,
-                           tag::SOPInstanceUID}) // the last one holds
+    std::string age; // the last one holds
+    for (const auto tag : {tag::StudyDate, tag::StudyTime, tag::ContentDate, tag::ContentTime, tag::SOPInstanceUID})
         age += image.GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("") + " ";
     if (reportsClosedByUser.contains(age))
         return;
