@@ -258,13 +258,14 @@ void DMWorkList::ReturnToPatient(RememberedPatient patient) {
 DMDicomTreeElement* DMWorkList::FindSelectedPatient() const {
     if (auto* const patient = FindSelectedPerson())
         return patient;
-    const auto hasSelectedStudy = [this](const auto* patient) {
-        return std::ranges::any_of(patient->GetChildren(), [this](const auto& study) {
-            return remembered.studies.contains(StoredValueOf(*study, tag::StudyInstanceUID));
+    const auto& known = remembered.studies.empty() ? remembered.otherStudies : remembered.studies;
+    const auto hasKnownStudy = [&](const auto* patient) {
+        return std::ranges::any_of(patient->GetChildren(), [&](const auto& study) {
+            return known.contains(StoredValueOf(*study, tag::StudyInstanceUID));
         });
     };
     const auto patients = GetPatients();
-    const auto found = std::ranges::find_if(patients, hasSelectedStudy); // his ID or name has been corrected
+    const auto found = std::ranges::find_if(patients, hasKnownStudy); // he has no ID, or it has been corrected
     return found == patients.end() ? nullptr : *found;
 }
 

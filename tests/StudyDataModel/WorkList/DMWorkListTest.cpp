@@ -155,6 +155,11 @@ TEST_F(WorkListTest, SelectedPatientIsFoundAgainAfterAQuery) {
     auto& corrected = Add(workList, {{tag::PatientID, "13"}, {tag::PatientName, "ROB"}});
     Add(corrected, {{tag::StudyInstanceUID, "1.4"}});
     EXPECT_EQ(workList.FindSelectedPatient(), &corrected);
+
+    auto& emergency = Add(workList, {{tag::PatientID, ""}, {tag::PatientName, "UNKNOWN"}});
+    Add(emergency, {{tag::StudyInstanceUID, "1.5"}}); // which could not be opened
+    workList.SetSelectedPatientId(emergency);
+    EXPECT_EQ(workList.FindSelectedPatient(), &emergency);
 }
 
 TEST_F(WorkListTest, QueriedStudiesComeInTheOrderOfTheQuery) {
