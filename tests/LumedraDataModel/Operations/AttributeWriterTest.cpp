@@ -115,7 +115,8 @@ TEST_F(AttributeWriterTest, WhatAnArchiveCannotStoreIsThereAgainWhenItsImagesCom
     store(tag::GraphAttribute, "N\r\n~ a.1 a.2", *annotations);
     EXPECT_THAT(reload()->GetAttributeValue(tag::GraphAttribute).value_or(""), Not(HasSubstr("L 1 2 3 4")));
 
-    EXPECT_THAT(AttributeChange::FindLeftNotes(), IsEmpty()) << "the next one knows nothing of it";
+    EXPECT_TRUE(test::ProcessEventsUntil([] { return AttributeChange::FindLeftNotes().empty(); }))
+        << "the next one knows nothing of it";
 }
 
 TEST_F(AttributeWriterTest, WhatWasPromisedToAnArchiveThatKeepsImagesOnlyIsToldByNameWhenItRefuses) {
