@@ -411,7 +411,7 @@ std::string DMQCActionEdit::FindDoubt(const Attributes& study, const Attributes&
                      : "The patient has a study with this accession number already:\n") +
            DescribeStudy(GetValue(study, tag::StudyDescription), date, GetValue(study, tag::StudyTime)) +
            "\n\nThe images are of:\n" +
-           DescribeStudy(GetNewValue(values, tag::StudyDescription), ownDate, GetSourceValue(tag::StudyTime));
+           DescribeStudy(GetSourceValue(tag::StudyDescription), ownDate, GetSourceValue(tag::StudyTime));
 }
 
 std::optional<std::string> DMQCActionEdit::FindOtherOwner(const std::string& accessionNumber,
