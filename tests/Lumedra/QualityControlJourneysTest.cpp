@@ -582,9 +582,11 @@ TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereO
         EXPECT_THAT(CopyToArchive(platform::IDNO), HasSubstr("has 2 of these 2 images already"));
         EXPECT_THAT(other.Seen("store"), IsEmpty()) << "there are no others";
         list(tag::PatientBirthDate, "20010203");
-        EXPECT_THAT(CopyToArchive(platform::IDNO), AllOf(HasSubstr("1971"), HasSubstr("2001")));
+        EXPECT_THAT(CopyToArchive(platform::IDNO),
+                    AllOf(HasSubstr("has other data"), HasSubstr("1971"), HasSubstr("2001")));
         Choose("Hansen, Anna");
-        EXPECT_THAT(CopyToArchive(platform::IDNO), AllOf(HasSubstr("Olsen, Olga"), HasSubstr("Hansen, Anna")));
+        EXPECT_THAT(CopyToArchive(platform::IDNO),
+                    AllOf(HasSubstr("somebody else"), HasSubstr("Olsen, Olga"), HasSubstr("Hansen, Anna")));
         list(tag::PatientName, "^"); // as archives do that cannot write her letters
         EXPECT_THAT(CopyToArchive(platform::IDNO), AllOf(HasSubstr("Olsen, Olga"), HasSubstr("(name unknown)")));
         other.Order("fault find status 0xC000");

@@ -68,14 +68,14 @@ std::vector<OwnedStudy> AskFor(const std::vector<OwnedStudy>& studies, const Mov
 // Each hospital numbers its patients itself. Where the same ID is somebody else's, both would be one patient to many.
 // Where the study is somebody else's, one of the archives has been corrected: the copy would take that back, or leave
 // the study with both patients. Most archives keep an image once, so the copy would take it from where it was moved to.
-std::string FindDoubt(const OwnedStudy& here, const OwnedStudy& there, const MovedImages& moved) {
+std::string FindDoubt(const OwnedStudy& here, const OwnedStudy& there, bool isSamePerson, const MovedImages& moved) {
     if (const auto images = moved.find({here.uid, there.uid}); images != moved.end())
         return "another study may lose images by this copy: " + std::to_string(images->second);
     const bool haveSameId = here.patient.id == there.patient.id;
     if (haveSameId && here.patient.IsSameAs(there.patient))
         return "";
     if (haveSameId && !here.patient.id.empty())
-        return "the patient ID " + here.patient.id + " belongs to somebody else.";
+        return "the patient ID " + here.patient.id + (isSamePerson ? " has other data." : " belongs to somebody else.");
     return here.uid == there.uid ? "a selected study belongs to another patient." : "";
 }
 
@@ -113,10 +113,18 @@ ExistingCopy AskDestination(const Selection& selection, const DMArchiveLocation&
         existing.images = FindStudiesOfImages(selection.images, destination, 20s);
         const auto moved = FindMovedImages(selection.images, existing.images);
         const auto owned = AskFor(selection.studies, moved, destination);
+        const auto hasSelectedStudy = [&](const OwnedStudy::Patient& patient) {
+            return std::ranges::any_of(owned, [&](const OwnedStudy& there) {
+                return there.patient == patient && std::ranges::any_of(selection.studies, [&](const OwnedStudy& here) {
+                           return here.uid == there.uid && here.patient.id == patient.id;
+                       });
+            });
+        };
         for (const OwnedStudy& here : selection.studies)
             for (const OwnedStudy& there : owned) {
                 existing.hasStudies |= here.uid == there.uid;
-                if (const std::string doubt = FindDoubt(here, there, moved); !doubt.empty()) {
+                if (const std::string doubt = FindDoubt(here, there, hasSelectedStudy(there.patient), moved);
+                    !doubt.empty()) {
                     const std::string text = "In " + destination.GetName() + " " + doubt +
                                              "\nThere: " + there.patient.Describe() +
                                              "\nHere: " + here.patient.Describe();
