@@ -4,8 +4,6 @@
 #include "DicomDataModel/DataSets/Person.h"
 
 #include <dcmtk/dcmdata/dctk.h>
-#include <dcmtk/dcmdata/dcvrda.h>
-#include <dcmtk/dcmdata/dcvrtm.h>
 
 #include <cstdlib>
 #include <map>
@@ -40,16 +38,14 @@ void CopyIfPresent(DcmItem& file, const DcmTagKey& tag, DcmItem& record) {
         CopyValue(file, tag, record);
 }
 
-// The first of them that the file has; else the present.
+// The first of them that the file has. A directory needs a date, and an old examination must not pass for one of today.
 void CopyDate(DcmItem& file, DcmItem& record) {
     for (const DcmTagKey& tag : {DCM_StudyDate, DCM_SeriesDate, DCM_AcquisitionDate, DCM_ContentDate})
         if (HasValue(file, tag)) {
             record.putAndInsertString(DCM_StudyDate, ValueOf(file, tag).c_str());
             return;
         }
-    OFString today;
-    DcmDate::getCurrentDate(today);
-    record.putAndInsertOFStringArray(DCM_StudyDate, today);
+    record.putAndInsertString(DCM_StudyDate, "19000101");
 }
 
 void CopyTime(DcmItem& file, DcmItem& record) {
@@ -58,9 +54,7 @@ void CopyTime(DcmItem& file, DcmItem& record) {
             record.putAndInsertString(DCM_StudyTime, ValueOf(file, tag).c_str());
             return;
         }
-    OFString now;
-    DcmTime::getCurrentTime(now, true, false);
-    record.putAndInsertOFStringArray(DCM_StudyTime, now);
+    record.putAndInsertString(DCM_StudyTime, "000000");
 }
 
 void CopyVerification(DcmItem& file, DcmItem& record) {

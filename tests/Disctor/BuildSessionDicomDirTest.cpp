@@ -174,7 +174,8 @@ TEST_F(BuildSessionDicomDirTest, WhatFilesLackIsInvented) {
     EXPECT_THAT(ReadRecords("PATIENT", DCM_PatientID),
                 ElementsAre(StartsWith("DCMTKPAT0000"), StartsWith("DCMTKPAT0000"), "P1"));
     EXPECT_THAT(ReadRecords("STUDY", DCM_StudyID), Each(StartsWith("VELTO0000")));
-    EXPECT_EQ(ReadRecords("STUDY", DCM_StudyDate).front(), "20240102");
+    EXPECT_THAT(ReadRecords("STUDY", DCM_StudyDate), ElementsAre("20240102", "19000101", "19000101"))
+        << "nothing passes for an examination of today";
     EXPECT_THAT(ReadRecords("SERIES", DCM_SeriesNumber), ElementsAre("0", "0", "0"));
     EXPECT_THAT(ReadRecords("IMAGE", DCM_InstanceNumber), ElementsAre("1", "1", "1", "2"));
 }
