@@ -8,6 +8,7 @@
 #include <future>
 #include <thread>
 #include <unistd.h>
+#include <vector>
 
 using namespace std::chrono_literals;
 
@@ -74,20 +75,57 @@ Outcome Negotiate(const AssociationRequest& request, const std::shared_ptr<Dicom
     return {condition, AssociationPointer(association)};
 }
 
+// The toolkit can't be stopped while it looks up a host and connects. So that has a thread of its own.
+struct Negotiation {
+    std::future<Outcome> outcome;
+    std::thread thread;
+};
+
+// Those that were interrupted: they end by themselves, and their associations with them. The program does not end while
+// one still runs in the toolkit, but waits for none that is looking for a machine.
+class LeftNegotiations {
+public:
+    ~LeftNegotiations() {
+        const auto end = std::chrono::steady_clock::now() + 1s;
+        for (auto& left : negotiations)
+            if (left.outcome.wait_until(end) == std::future_status::ready)
+                left.thread.join();
+            else
+                left.thread.detach();
+    }
+
+    void Add(Negotiation negotiation) {
+        const std::lock_guard guard(lock);
+        std::erase_if(negotiations, [](auto& left) {
+            const bool hasEnded = left.outcome.wait_for(0s) == std::future_status::ready;
+            if (hasEnded)
+                left.thread.join();
+            return hasEnded;
+        });
+        negotiations.push_back(std::move(negotiation));
+    }
+
+private:
+    std::mutex lock;
+    std::vector<Negotiation> negotiations;
+};
+
 } // namespace
 
 OFCondition RequestAssociation(const AssociationRequest& request, const std::shared_ptr<DicomSocketControl>& control,
                                AssociationPointer& association) {
-    // The toolkit can't be stopped while it looks up a host and connects. So that has a thread of its own, which is
-    // left behind when we are interrupted; it ends by itself, and its association with it.
-    std::packaged_task<Outcome()> negotiation([request, control] { return Negotiate(request, control); });
-    std::future<Outcome> future = negotiation.get_future();
-    std::thread(std::move(negotiation)).detach();
-    while (future.wait_for(20ms) != std::future_status::ready)
-        if (control->interrupted)
+    std::packaged_task<Outcome()> task([request, control] { return Negotiate(request, control); });
+    Negotiation negotiation{task.get_future(), {}};
+    negotiation.thread = std::thread(std::move(task));
+    while (negotiation.outcome.wait_for(20ms) != std::future_status::ready)
+        if (control->interrupted) {
+            static LeftNegotiations left;
+            left.Add(std::move(negotiation));
             return DUL_NETWORKCLOSED;
+        }
 
-    Outcome outcome = future.get();
+    negotiation.thread.join();
+    Outcome outcome = negotiation.outcome.get();
     association = std::move(outcome.association);
     return outcome.condition;
 }
