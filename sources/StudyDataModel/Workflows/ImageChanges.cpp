@@ -150,10 +150,27 @@ public:
         }
     }
 
-    // Those that the profile searches for.
-    std::vector<std::string> AskForOtherStudies(const QueryCriteria& search) const {
-        if (known.begin.date.empty() || known.patient.id.empty())
-            return {};
+    // Those that the profile searches for, and what has become of those that were there.
+    void AskForOtherStudies(const QueryCriteria& search, ImageChanges& changes) const {
+        Uids untold = known.othersOfDay;
+        if (!known.begin.date.empty() && !known.patient.id.empty())
+            for (const auto& study : FindStudiesOfDay(search)) {
+                const auto read = [&](std::uint32_t tag) { return ReadAnswer(*study, tag).value_or(""); };
+                const std::string uid = read(tag::StudyInstanceUID);
+                const bool isDiagnosed = read(tag::Diagnosed) == "Y";
+                if (untold.erase(uid) > 0 && isDiagnosed)
+                    changes.readStudies.insert(uid);
+                if (!isDiagnosed && !known.studiesOfPatient.contains(uid) && IsOfSamePersonAndDay(*study))
+                    changes.otherStudies.push_back(
+                        FormatStudy(read(tag::ModalitiesInStudy), read(tag::StudyDate), read(tag::StudyTime)));
+            }
+        for (const auto& uid : untold) // a list of unread studies has lost them
+            if (std::ranges::all_of(Ask("STUDY", {tag::Diagnosed}, {DMDicomAttribute(tag::StudyInstanceUID, uid)}),
+                                    [](const auto& study) { return ReadAnswer(*study, tag::Diagnosed) == "Y"; }))
+                changes.readStudies.insert(uid);
+    }
+
+    DMDicomCommand::Datasets FindStudiesOfDay(const QueryCriteria& search) const {
         QueryCriteria question{DMDicomAttribute(tag::QueryRetrieveLevel, "STUDY"),
                                DMDicomAttribute(tag::PatientID, known.patient.id),
                                DMDicomAttribute(tag::StudyDate, GetDatesOfOneDay(known.begin.date)),
@@ -165,27 +182,15 @@ public:
              {tag::ModalitiesInStudy, tag::StudyTime, tag::PatientName, tag::PatientBirthDate, tag::Diagnosed})
             if (!HasCriterion(question, tag))
                 question.emplace_back(tag);
-        std::vector<std::string> others;
-        for (const auto& study : StudySearch([this](const auto& asked) { return Send(asked); }).Find(question)) {
-            const auto read = [&](std::uint32_t tag) { return ReadAnswer(*study, tag).value_or(""); };
-            const StudyBegin begin{read(tag::StudyDate), read(tag::StudyTime)};
-            const Person person(read(tag::PatientID), read(tag::PatientName), read(tag::PatientBirthDate));
-            const bool isSamePerson = Patient(*study).IsSameAs(known.patient) || person.IsSameAs(known.person);
-            if (isSamePerson && // the ID may have a "*" in it, or be that of several people
-                AreOfOneDay(begin, known.begin) && read(tag::Diagnosed) != "Y" &&
-                !known.studiesOfPatient.contains(read(tag::StudyInstanceUID)))
-                others.push_back(FormatStudy(read(tag::ModalitiesInStudy), begin.date, begin.time));
-        }
-        return others;
+        return StudySearch([this](const auto& asked) { return Send(asked); }).Find(question);
     }
 
-    Uids AskForReadStudies() const {
-        Uids read;
-        for (const auto& uid : known.othersOfDay)
-            if (std::ranges::all_of(Ask("STUDY", {tag::Diagnosed}, {DMDicomAttribute(tag::StudyInstanceUID, uid)}),
-                                    [](const auto& study) { return ReadAnswer(*study, tag::Diagnosed) == "Y"; }))
-                read.insert(uid);
-        return read;
+    // The ID may have a "*" in it, or be that of several people.
+    bool IsOfSamePersonAndDay(const DMDataset& study) const {
+        const auto read = [&](std::uint32_t tag) { return ReadAnswer(study, tag).value_or(""); };
+        const Person person(read(tag::PatientID), read(tag::PatientName), read(tag::PatientBirthDate));
+        return (Patient(study).IsSameAs(known.patient) || person.IsSameAs(known.person)) &&
+               AreOfOneDay({read(tag::StudyDate), read(tag::StudyTime)}, known.begin);
     }
 
     // One for each of its patients
@@ -417,8 +422,7 @@ ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProf
         const auto search = profile.GetSearchAttributes(false);
         changes = FindChangesOfStudy(known, search, present);
         try {
-            changes.otherStudies = present.AskForOtherStudies(search);
-            changes.readStudies = present.AskForReadStudies();
+            present.AskForOtherStudies(search, changes);
         } catch (const DMException& exception) { // what has become of this study is more important
             if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
                 throw;
