@@ -113,18 +113,17 @@ ExistingCopy AskDestination(const Selection& selection, const DMArchiveLocation&
         existing.images = FindStudiesOfImages(selection.images, destination, 20s);
         const auto moved = FindMovedImages(selection.images, existing.images);
         const auto owned = AskFor(selection.studies, moved, destination);
-        const auto hasSelectedStudy = [&](const OwnedStudy::Patient& patient) {
-            return std::ranges::any_of(owned, [&](const OwnedStudy& there) {
-                return there.patient == patient && std::ranges::any_of(selection.studies, [&](const OwnedStudy& here) {
-                           return here.uid == there.uid && here.patient.id == patient.id;
-                       });
-            });
-        };
+        std::vector<OwnedStudy::Patient> samePeople; // whatever else is told of them there
+        for (const OwnedStudy& there : owned)
+            if (std::ranges::any_of(selection.studies, [&](const OwnedStudy& here) {
+                    return here.uid == there.uid && here.patient.id == there.patient.id;
+                }))
+                samePeople.push_back(there.patient);
         for (const OwnedStudy& here : selection.studies)
             for (const OwnedStudy& there : owned) {
                 existing.hasStudies |= here.uid == there.uid;
-                if (const std::string doubt = FindDoubt(here, there, hasSelectedStudy(there.patient), moved);
-                    !doubt.empty()) {
+                const bool isSamePerson = std::ranges::find(samePeople, there.patient) != samePeople.end();
+                if (const std::string doubt = FindDoubt(here, there, isSamePerson, moved); !doubt.empty()) {
                     const std::string text = "In " + destination.GetName() + " " + doubt +
                                              "\nThere: " + there.patient.Describe() +
                                              "\nHere: " + here.patient.Describe();
