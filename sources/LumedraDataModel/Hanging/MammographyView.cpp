@@ -6,8 +6,6 @@
 #include "Platform/Texts/TextCase.h"
 #include "StudyDataModel/Images/DMImage.h"
 
-#include <QString>
-
 #include <algorithm>
 #include <tuple>
 
@@ -70,8 +68,7 @@ MammographyView GetMammographyView(const DMDicomTreeElement& image) {
 }
 
 std::string GetViewModifiers(const DMImage& image) {
-    constexpr double leastMagnified = 1.3; // a breast has some thickness
-    std::string modifiers, code, factor;
+    std::string modifiers, code;
     DMDataset view, modifier;
     if (image.GetDataset() &&
         image.GetDataset()->GetSequenceItem(tag::ViewCodeSequence, 0, view) == DMBasicErrorCode::SUCCESS)
@@ -79,10 +76,7 @@ std::string GetViewModifiers(const DMImage& image) {
              view.GetSequenceItem(tag::ViewModifierCodeSequence, index, modifier) == DMBasicErrorCode::SUCCESS; ++index)
             if (modifier.FindString(tag::CodeValue, code) == DMBasicErrorCode::SUCCESS)
                 modifiers += code + " ";
-    if (modifiers.empty() && image.GetDataset() && // the code is chosen by hand
-        image.GetDataset()->FindString(tag::EstimatedRadiographicMagnificationFactor, factor) ==
-            DMBasicErrorCode::SUCCESS &&
-        QString::fromStdString(factor).toDouble() >= leastMagnified)
+    if (modifiers.empty() && image.GetMagnification() > 1) // the code is chosen by hand
         modifiers = "magnified";
     return modifiers;
 }

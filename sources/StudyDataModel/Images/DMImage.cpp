@@ -557,6 +557,12 @@ bool DMImage::IsPixelSpacingAtDetector() const {
     return !detector || !GetPixelSpacing(row, column) || row > rounding * detector->front();
 }
 
+double DMImage::GetMagnification() const {
+    constexpr double leastMagnified = 1.3; // a breast has some thickness
+    const double factor = LeadingNumber(GetText(tag::EstimatedRadiographicMagnificationFactor));
+    return factor >= leastMagnified && (IsBreast() || GetText(tag::Modality) == "MG") ? factor : 1;
+}
+
 // Archives may fill the calibration with the pixel spacing, as pixels in a metre.
 bool DMImage::IsCalibrationFromPixelSpacing(const std::string& calibration) const {
     constexpr double tolerance = 0.01; // some archives round the number
@@ -583,6 +589,11 @@ bool DMImage::GetCalibration(DMCalibrationInfo& calibration, int frame) const {
     if (isStored)
         calibration.spacingY = calibration.spacingX;
     calibration.atDetector = !isStored && IsPixelSpacingAtDetector();
+    if (const double magnification = GetMagnification(); calibration.atDetector && magnification > 1) {
+        calibration.spacingX /= magnification;
+        calibration.spacingY /= magnification;
+        calibration.atDetector = false;
+    }
     return true;
 }
 

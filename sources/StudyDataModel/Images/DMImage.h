@@ -124,6 +124,7 @@ public:
     double GetPixelAspectRatio() const;
     bool GetPixelSpacing(double& row, double& column, int frame = 1) const;
     bool IsXRayShadow() const;                  // and no slice
+    double GetMagnification() const;            // of a part of the breast that lies far above the detector; else 1
     std::optional<double> GetToldWidth() const; // in millimetres, of the detector or film if there was one
     // The size of a pixel after the aspect ratio has stretched the image, which is where annotations live. False when
     // the image tells none.

@@ -590,6 +590,32 @@ TEST(DMImage, OnlyACorrectedSpacingTellsTheSizeOfAPatientInARadiograph) {
     }
 }
 
+// It lies far above the detector, so that lengths there would be almost twice those in the breast.
+TEST(DMImage, AMagnifiedPartOfTheBreastIsMeasuredInItsTrueSize) {
+    const struct {
+        const char* factor;
+        Values spacings;
+        DMCalibrationInfo expected;
+    } cases[] = {
+        {"1.8", {{tag::PixelSpacing, "0.09\\0.09"}, {tag::ImagerPixelSpacing, "0.09\\0.09"}}, {0.05, 0.05}},
+        {"1.05", {{tag::PixelSpacing, "0.09\\0.09"}, {tag::ImagerPixelSpacing, "0.09\\0.09"}}, {0.09, 0.09}},
+        {"1.8", {{tag::PixelSpacing, "0.05\\0.05"}, {tag::ImagerPixelSpacing, "0.09\\0.09"}}, {0.05, 0.05}},
+        {"1.8", {{tag::PixelSpacing, "0.09\\0.09"}, {tag::PixPm, "0.06\\0.06"}}, {0.06, 0.06}},
+        {"1.8", {{tag::ImagerPixelSpacing, "0.09\\0.09"}}, {}},
+    };
+    for (const auto& [factor, spacings, expected] : cases) {
+        DMImage image;
+        Values values{{tag::Modality, "MG"}, {tag::EstimatedRadiographicMagnificationFactor, factor}};
+        values.insert(values.end(), spacings.begin(), spacings.end());
+        Load(image, values);
+        DMCalibrationInfo calibration;
+        image.GetCalibration(calibration);
+        EXPECT_DOUBLE_EQ(calibration.spacingX, expected.spacingX) << factor << " " << spacings.front().second;
+        EXPECT_DOUBLE_EQ(calibration.spacingY, expected.spacingY);
+        EXPECT_EQ(calibration.TellsTrueSizes(), expected.IsCalibrated() && factor != std::string("1.05"));
+    }
+}
+
 TEST(DMImage, CalibrationReadsBackAsItWasWritten) {
     for (const auto& [aspectRatio, stored] :
          {std::pair{"1\\1", "0.300000\\0.300000"}, {"1\\2", "0.600000\\0.600000"}, {"2\\1", "0.300000\\0.300000"}}) {
