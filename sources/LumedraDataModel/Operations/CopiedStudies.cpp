@@ -127,7 +127,7 @@ std::string CopiedStudies::DescribeWhatWasKept(const std::vector<OwnedStudy>& he
         text += difference;
     const std::string& name = destination.GetName();
     return text.empty() ? ""
-                        : "\n\n" + name + " has kept images that it had before, for another patient:" + text +
+                        : "\n\n" + name + " has kept images that it had before, with other patient data:" + text +
                               "\nIf those are right, give their patient to the new images in " + name +
                               ", too, with Quality Control > Edit > Patient, or have it done there. If they are "
                               "wrong, have the study deleted from " +
