@@ -427,6 +427,29 @@ TEST_F(WorkListTest, WhoSharesAPatientIDKeepsHisPlaceInTheList) {
     });
 }
 
+// Else "Next patient" could pass over one of them when the list has been loaded anew.
+TEST_F(WorkListTest, PeopleOfOneNameStandInTheOrderOfTheirIDs) {
+    std::vector<samples::Images> images;
+    for (const char* const id : {"22", "33", "11"}) {
+        const int number = static_cast<int>(images.size()) + 1;
+        images.push_back(
+            {samples::CrThorax({.patient = {.id = id, .name = "Doe^John"}, .number = number, .matrix = 16})[0]});
+    }
+    const test::PracticeArchive archive({.objects = {samples::Save(images, test::SandboxFolder() / "namesakes")}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+        UseArchive(app, archive);
+        ClickProfile(window, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil(
+            [&] { return GetList(window).GetRowCount() == 3 && app.GetDocument().GetQueries().IsIdle(); }));
+        std::vector<std::string> ids;
+        for (const auto* const patient : app.GetDocument().GetWorkList().GetSortedPatients())
+            ids.push_back(patient->GetAttributeValue(tag::PatientID).value_or(""));
+        EXPECT_THAT(ids, ElementsAre("11", "22", "33"));
+        app.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(WorkListTest, ACommentOnAnImageIsReadBelowItsStudy) {
     constexpr int textEdit = 6200, authorEdit = 6230;
     const test::PracticeArchive archive({.objects = {PriorStudyFolder()}});

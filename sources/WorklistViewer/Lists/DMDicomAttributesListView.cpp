@@ -17,6 +17,7 @@
 #include "Platform/Texts/TextIds.h"
 #include "Platform/Windows/FrameWindow.h"
 #include "ReportListControl/CReportHeaderCtrl.h"
+#include "StudyDataModel/Sorting/DMSortedDicomTreeElementVector.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "WorklistViewer/Lists/DMListViewConfigurationDlg.h"
@@ -268,8 +269,8 @@ void DMDicomAttributesListView::ForgetElementsBelow(const DMDicomTreeElement& an
 
 DMDicomAttributesListView::Elements DMDicomAttributesListView::CollectRows() const {
     const DMWorkList& workList = GetLumedraDocument().GetCurrentWorkList();
-    if (level == level::Patient)
-        return workList.GetPatients();
+    if (level == level::Patient) // people of one name keep their places when the list is loaded anew
+        return DMSortedDicomTreeElementVector::Sort(tag::PatientID, workList.GetPatients(), true);
     auto elements = workList.IsSelected() ? workList.GetSelectedDescendants(level) : Elements();
     if (level == level::Series)
         SortNewestFirst(elements); // those that are alike in the column by which the user sorts
