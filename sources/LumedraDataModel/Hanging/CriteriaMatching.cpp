@@ -120,7 +120,7 @@ bool IsRadiograph(const DMDicomTreeElement& element) {
 }
 
 std::size_t CountScintigrams(const DMDicomTreeElement& series) {
-    constexpr std::size_t mostSides = 4;
+    constexpr std::size_t mostSides = 8; // of the lungs
     const auto& images = series.GetChildren();
     if (images.size() > mostSides || !HasModality(series, {"NM"}))
         return 0;

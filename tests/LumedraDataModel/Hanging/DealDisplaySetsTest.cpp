@@ -98,8 +98,9 @@ TEST_F(DealDisplaySetsTest, GridsShowAllThatThereIs) {
     }
 }
 
-TEST_F(DealDisplaySetsTest, ABodyScanIsSeenFromBothSides) {
-    for (const auto& [frames, viewPorts] : {std::pair(2U, Names{"a", "a1", ""}), std::pair(60U, Names{"a", "", ""})}) {
+TEST_F(DealDisplaySetsTest, AScintigramIsSeenFromAllSides) {
+    for (const auto& [frames, viewPorts] :
+         {std::pair(2U, Names{"a", "a1", ""}), {8U, {"a", "a1", "a1"}}, {60U, {"a", "", ""}}}) {
         study.RemoveAllChildren();
         AddSeries("NM", 0);
         auto image = LoadedImage({{tag::NumberOfFrames, std::to_string(frames)}});
