@@ -126,9 +126,15 @@ DMElementListDialog::DMElementListDialog(DMQCActionEdit& action, const DMArchive
     QueryWith(accessionNumberEdit, accessionNumberButton, tag::AccessionNumber);
     OnClick(freeQueryButton, [this] { QueryFreely(); });
     for (const int button : {workListServerLocation, archiveLocation})
-        OnClick(button, [this] { ForgetResults(); });
+        OnClick(button, [this] {
+            OfferLevels();
+            ForgetResults();
+        });
     for (const auto& [level, button] : levelButtons)
-        OnClick(button, [this] { ShowResults(); });
+        OnClick(button, [this] {
+            hasUserChosenLevel = true;
+            ShowResults();
+        });
     // What follows may have to wait for an archive, which the click must not.
     connect(table, &QTreeWidget::itemSelectionChanged, this, platform::Guarded([this] { OnSelectionChanged(); }),
             Qt::QueuedConnection);
@@ -162,16 +168,20 @@ bool DMElementListDialog::OnInitDialog() {
     return false;
 }
 
-// An edit takes the values of its own level. A move leads to a patient or, but for whole patients, to a study.
+// An edit takes the values of its own level. A move leads to a patient or, but for whole patients, to a study: with an
+// order to its study, unless the user says otherwise.
 void DMElementListDialog::OfferLevels() {
     const auto* const move = dynamic_cast<const DMQCActionMove*>(&action);
+    std::vector<int> offered;
     for (const auto& [level, button] : levelButtons) {
         const bool isOffered =
             move ? level >= std::max(move->GetSourceSpreadLevel(), int{level::Study}) : level == action.GetLevel();
         Enable({button}, isOffered);
-        if (isOffered && !FindChosenLevel())
-            Control<QRadioButton>(button)->setChecked(true);
+        if (isOffered)
+            offered.push_back(button);
     }
+    if (!offered.empty() && !hasUserChosenLevel)
+        Control<QRadioButton>(IsWorkListServerChosen() ? offered.back() : offered.front())->setChecked(true);
 }
 
 void DMElementListDialog::QueryFreely() {

@@ -40,5 +40,6 @@ private:
     DMQCActionEdit& action;
     const DMArchiveLocation& workListServer;
     DMWorkList results;
+    bool hasUserChosenLevel = false;
     ElementTable* table;
 };

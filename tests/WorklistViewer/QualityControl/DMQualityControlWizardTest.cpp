@@ -531,7 +531,6 @@ TEST_F(DMQualityControlWizardTest, AStudyThatComesToItsOrderKeepsItsDayAndWhatTh
         DMQCActionMove move("", location, *GetImages(patientId)[0], level::Study, false);
         const auto find = [&](Dialog& dialog) {
             Click(workListServer)(dialog);
-            Click(studyToFind)(dialog);
             Enter(patientIdToFind, order.patientId, searchByPatientId)(dialog);
             EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(platform::IDOK)->isEnabled(); }));
             Click(platform::IDOK)(dialog);
@@ -545,6 +544,23 @@ TEST_F(DMQualityControlWizardTest, AStudyThatComesToItsOrderKeepsItsDayAndWhatTh
     EXPECT_THAT(giveTo({"C1", "F", "ORDER2", "Order^Olga"}), Contains("C1 Latz^Lola 20240115 ORDER2 Order^Olga F"));
     EXPECT_THAT(giveTo({"C2", "", "", ""}), Contains("C2 LATZ^LOLA 20240115   "))
         << "sex and doctor were another patient's";
+}
+
+TEST_F(DMQualityControlWizardTest, AnOrderStandsForItsStudyUnlessTheUserWantsOnlyThePatient) {
+    document.GetDicomNetwork().SetMwlServerLocation(
+        {"", "localhost", "WORKLIST", 104, ArchiveLocationType::WorklistServer, "", false, 0});
+    DMQCActionMove change("", location, *GetImages("B1")[0], level::Study, true);
+    const auto choose = [](Dialog& dialog) {
+        const auto isChosen = [&](int button) { return dialog.Control<QAbstractButton>(button)->isChecked(); };
+        EXPECT_TRUE(isChosen(workListServer) && isChosen(studyToFind));
+        Click(archiveToSearch)(dialog);
+        EXPECT_TRUE(isChosen(patientToFind));
+        Click(patientToFind)(dialog);
+        Click(workListServer)(dialog);
+        EXPECT_TRUE(isChosen(patientToFind)) << "the user has said so";
+        Click(platform::IDCANCEL)(dialog);
+    };
+    Run(change, {choose, Click(platform::IDCANCEL)});
 }
 
 TEST_F(DMQualityControlWizardTest, TellsWhatANewPatientDoesNotTakeOver) {

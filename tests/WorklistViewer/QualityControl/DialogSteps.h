@@ -30,8 +30,10 @@ enum Controls {
     nextButton = 20583,
     firstOriginal = 20585,
     commandText = 20600,
-    studyToFind = 20603,
+    patientToFind = 20602,
+    studyToFind,
     workListServer = 20605,
+    archiveToSearch,
     writeButton = 20619
 };
 
