@@ -168,8 +168,8 @@ bool DMElementListDialog::OnInitDialog() {
     return false;
 }
 
-// An edit takes the values of its own level. A move leads to a patient or, but for whole patients, to a study: with an
-// order to its study, unless the user says otherwise.
+// An edit takes the values of its own level. A move leads to a patient or, but for whole patients, to a study. An order
+// is meant with its study, unless the user says otherwise; to who imports a disc it only tells the patient.
 void DMElementListDialog::OfferLevels() {
     const auto* const move = dynamic_cast<const DMQCActionMove*>(&action);
     std::vector<int> offered;
@@ -180,8 +180,9 @@ void DMElementListDialog::OfferLevels() {
         if (isOffered)
             offered.push_back(button);
     }
+    const bool isOrderMeant = IsWorkListServerChosen() && action.AreSourcesArchived();
     if (!offered.empty() && !hasUserChosenLevel)
-        Control<QRadioButton>(IsWorkListServerChosen() ? offered.back() : offered.front())->setChecked(true);
+        Control<QRadioButton>(isOrderMeant ? offered.back() : offered.front())->setChecked(true);
 }
 
 void DMElementListDialog::QueryFreely() {

@@ -561,6 +561,19 @@ TEST_F(DMQualityControlWizardTest, AnOrderStandsForItsStudyUnlessTheUserWantsOnl
         Click(platform::IDCANCEL)(dialog);
     };
     Run(change, {choose, Click(platform::IDCANCEL)});
+
+    DMQCActionImport import("", location, GetImages("B1"));
+    const auto expectPatient = [](Dialog& dialog) {
+        EXPECT_TRUE(dialog.Control<QAbstractButton>(patientToFind)->isChecked())
+            << "the order of today is not that of a disc from elsewhere";
+        Click(platform::IDCANCEL)(dialog);
+    };
+    const auto find = [&](Dialog& dialog) {
+        const ScriptedDialogs search({expectPatient});
+        Click(findButton)(dialog);
+        Click(platform::IDCANCEL)(dialog);
+    };
+    Run(import, {find});
 }
 
 TEST_F(DMQualityControlWizardTest, TellsWhatANewPatientDoesNotTakeOver) {
