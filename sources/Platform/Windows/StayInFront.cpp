@@ -25,7 +25,6 @@ QWindow* FindFullScreenWindowBelow(const QWidget& window) {
 class FrontKeeper : public QObject {
 public:
     explicit FrontKeeper(QWidget& window) : QObject(&window), window(window) {
-        window.setWindowFlag(Qt::Dialog); // the desktop lets no other kind belong to a window
         window.setWindowFlag(Qt::WindowStaysOnTopHint);
         qApp->installEventFilter(this);
         connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, &FrontKeeper::UpdateLayer);
@@ -35,7 +34,7 @@ private:
     bool eventFilter(QObject* object, QEvent* event) override {
         const bool isOwn = object == &window;
         if (isOwn && event->type() == QEvent::WindowBlocked)
-            RaiseDialog();
+            StayBehindDialog();
         else if (isOwn && event->type() == QEvent::WindowUnblocked)
             UpdateLayer();
         else if (isOwn && event->type() == QEvent::Show)
@@ -65,6 +64,15 @@ private:
         UpdateLayer();
     }
 
+    // Without an owner it belongs to all windows, and none comes in front of it when it is clicked. The desktop learns
+    // it when the dialog is shown.
+    static void StayBehindDialog() {
+        QWindow* const dialog = QGuiApplication::modalWindow();
+        if (dialog && !dialog->isExposed())
+            dialog->setTransientParent(nullptr);
+        RaiseDialog();
+    }
+
     // It would wait unseen behind this window.
     static void RaiseDialog() {
         QWindow* const dialog = QGuiApplication::modalWindow();
@@ -74,9 +82,11 @@ private:
         dialog->raise();
     }
 
-    // In full screen a window lies in front of all but those that belong to it.
+    // In full screen a window lies in front of all but those that belong to it. The desktop lets only dialogs do so.
     void BelongTo(QWindow* owner) {
-        window.windowHandle()->setTransientParent(owner);
+        QWindow& own = *window.windowHandle();
+        own.setFlags((own.flags() & ~Qt::WindowType_Mask) | (owner ? Qt::Dialog : Qt::Window));
+        own.setTransientParent(owner);
         if (owner)
             LeaveKeysWhereTheyAre();
     }
@@ -103,8 +113,9 @@ private:
     }
 
     void UpdateLayer() {
-        const bool isFirst =
-            QGuiApplication::applicationState() == Qt::ApplicationActive && !QGuiApplication::modalWindow();
+        const QWindow* const dialog = QGuiApplication::modalWindow();
+        const bool wouldHideDialog = dialog && dialog->transientParent();
+        const bool isFirst = QGuiApplication::applicationState() == Qt::ApplicationActive && !wouldHideDialog;
         if (window.windowHandle())
             window.windowHandle()->setFlag(Qt::WindowStaysOnTopHint, isFirst);
     }

@@ -42,3 +42,19 @@ TEST(StayInFront, ADialogThatIsOpenAlreadyIsNotHidden) {
     question.close();
     EXPECT_TRUE(test::ProcessEventsUntil(isOnTop));
 }
+
+TEST(StayInFront, AClickDoesNotPutAWindowInFrontOfADialog) {
+    QWidget images, report;
+    images.show();
+    images.activateWindow();
+    platform::StayInFront(report);
+    report.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&report));
+    QDialog comment(&images);
+    comment.setModal(true);
+    comment.show();
+    EXPECT_EQ(comment.windowHandle()->transientParent(), nullptr) << "or it would belong to the images alone";
+    EXPECT_EQ(report.windowHandle()->type(), Qt::Window) << "or the dialog would not belong to it";
+    const auto isOnTop = [&] { return report.windowHandle()->flags().testFlag(Qt::WindowStaysOnTopHint); };
+    EXPECT_TRUE(test::ProcessEventsUntil(isOnTop)) << "or the images would hide it";
+}
