@@ -7,6 +7,7 @@
 #include <QWindow>
 
 #include <algorithm>
+#include <utility>
 
 namespace platform {
 
@@ -36,7 +37,7 @@ private:
         if (isOwn && event->type() == QEvent::WindowBlocked)
             StayBehindDialog();
         else if (isOwn && event->type() == QEvent::WindowUnblocked)
-            UpdateLayer();
+            OnDialogClosed();
         else if (isOwn && event->type() == QEvent::Show)
             OnShow();
         else if (object == window.windowHandle() && event->type() == QEvent::Expose && !isLayerTold)
@@ -66,11 +67,21 @@ private:
 
     // Without an owner it belongs to all windows, and none comes in front of it when it is clicked. The desktop learns
     // it when the dialog is shown.
-    static void StayBehindDialog() {
+    void StayBehindDialog() {
         QWindow* const dialog = QGuiApplication::modalWindow();
-        if (dialog && !dialog->isExposed())
+        if (dialog && !dialog->isExposed()) {
+            dialogOwner = dialog->transientParent();
             dialog->setTransientParent(nullptr);
+        }
         RaiseDialog();
+    }
+
+    // The desktop would give the keys to the window that was clicked last, such as this one.
+    void OnDialogClosed() {
+        UpdateLayer();
+        QWindow* const next = std::exchange(dialogOwner, nullptr);
+        if (next && QGuiApplication::applicationState() == Qt::ApplicationActive)
+            next->requestActivate();
     }
 
     // It would wait unseen behind this window.
@@ -123,6 +134,7 @@ private:
     QWidget& window;
     bool isLayerTold = false;           // since it was shown
     QPointer<QWindow> fullScreenWindow; // below this one when it was shown
+    QPointer<QWindow> dialogOwner;      // before the dialog that is open belonged to all windows
 };
 
 } // namespace

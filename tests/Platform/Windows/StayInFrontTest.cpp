@@ -57,4 +57,7 @@ TEST(StayInFront, AClickDoesNotPutAWindowInFrontOfADialog) {
     EXPECT_EQ(report.windowHandle()->type(), Qt::Window) << "or the dialog would not belong to it";
     const auto isOnTop = [&] { return report.windowHandle()->flags().testFlag(Qt::WindowStaysOnTopHint); };
     EXPECT_TRUE(test::ProcessEventsUntil(isOnTop)) << "or the images would hide it";
+    report.activateWindow();
+    comment.close();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return images.isActiveWindow(); })) << "the user goes on there";
 }
