@@ -141,7 +141,8 @@ bool IsStudyRead(DMFrameView& view) {
         if (series.GetParent() != study || IsPaper(series))
             continue;
         const bool isOfUnseenKind = std::ranges::find(ofUnseenKinds, displaySet) != ofUnseenKinds.end();
-        isAnyMissed |= isOfUnseenKind || HasCapturedResults(series) || ShowsSomethingElse(*displaySet, seen);
+        isAnyMissed |= isOfUnseenKind || HasCapturedResults(series) || CountScintigrams(series) > 0 ||
+                       ShowsSomethingElse(*displaySet, seen);
         unseen += displaySet->GetFrameCount();
     }
     return !isAnyMissed || Confirms(view, markUnseenDiagnosed, std::to_string(unseen));

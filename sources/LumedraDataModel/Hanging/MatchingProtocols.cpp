@@ -99,9 +99,13 @@ std::ptrdiff_t CountNeededPlaces(const std::vector<DMDicomTreeElement*>& allSeri
 
 // Or scintigrams from several sides, of which none is left out either
 bool HasRadiographs(const std::vector<DMDicomTreeElement*>& allSeries) {
-    return std::ranges::any_of(allSeries, [](const auto* series) {
-        return HasModality(*series, {"CR", "DX"}) || CountScintigrams(*series) > 1;
-    });
+    std::size_t scintigrams = 0; // each may have a series of its own
+    for (const auto* const series : allSeries) {
+        if (HasModality(*series, {"CR", "DX"}))
+            return true;
+        scintigrams += CountScintigrams(*series);
+    }
+    return scintigrams > 1;
 }
 
 // Radiographs with radiographs and mammograms with mammograms, whatever kind of detector has made them.

@@ -541,6 +541,25 @@ TEST(SelectionCommands, AnUnseenPartOfTheBodyIsAskedAboutAlsoWhereImagesDoNotTel
     askBeside("THYROID", {platform::IDNO});
 }
 
+TEST(SelectionCommands, AnUnseenSideOfAScintigramIsAskedAboutAlsoWhereEachHasASeries) {
+    const auto makeView = [](const std::string& uid) {
+        auto view = InSeries(uid, samples::Ultrasound({.number = 2, .matrix = 64, .images = 1}));
+        view.front() = [makeOriginal = view.front()] {
+            auto image = makeOriginal();
+            image->putAndInsertString(DCM_Modality, "NM");
+            return image;
+        };
+        return view;
+    };
+    ViewingStation station;
+    station.Show(Join(makeView("1.1"), makeView("1.2")));
+    station.document.SetImagesShown(true);
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+    const test::ScriptedMessageBoxes questions{platform::IDNO};
+    EXPECT_FALSE(IsStudyRead(station.GetView()));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 1\n")));
+}
+
 TEST(SelectionCommands, AStudyWithUnseenPerfusionMapsIsNotMarkedAsDiagnosedByMistake) {
     ViewingStation station;
     station.Show(Join(Join(InSeries("1.1", CtSlices(5)), AsCaptures("Perfusion Maps", InSeries("1.2", CtSlices(4)))),
