@@ -15,6 +15,7 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
+#include "LumedraGUI/Resources/CommandNames.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
 #include "LumedraInfrastructure/Values/Numbers.h"
 #include "Platform/Commands/HandlerGuard.h"
@@ -255,6 +256,8 @@ void AnnotationCommands::Finish(const DrawingTool& tool, bool staysArmed) {
         return Calibrate(*annotation);
     DMAnnotation* const added = annotation.get();
     Add(std::move(annotation));
+    CCommandHistory::Instance().AddCommand(
+        std::make_unique<AnnotationAddition>(view, GetCommandName(tool.command), *added));
     Select(added);
     OnAnnotationsChanged();
     TellWhatToDo(tool, tool.clicks);

@@ -6,6 +6,7 @@
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraGUI/Resources/CommandNames.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 
 AnnotationRemoval::AnnotationRemoval(DMFrameView& view, unsigned command, const std::vector<DMAnnotation*>& annotations)
@@ -21,8 +22,10 @@ DMImage* AnnotationRemoval::GetImage() const {
 void AnnotationRemoval::Remove() {
     const auto overlay = GetImage()->GetAnnotationsOverlay();
     for (const auto& annotation : annotations)
-        if (auto taken = overlay->RemoveAnnotation(annotation.Get()))
+        if (auto taken = overlay->RemoveAnnotation(annotation.Get())) {
+            annotation.Get()->SetSelected(false); // when it comes back
             removed.push_back(std::move(taken));
+        }
 }
 
 void AnnotationRemoval::Execute() {
@@ -46,3 +49,6 @@ void AnnotationRemoval::TellOthers() const {
     DMOverlayHint hint(*GetImage()->GetAnnotationsOverlay());
     document.UpdateAllViews(nullptr, hint::AnnotationsChanged, &hint);
 }
+
+AnnotationAddition::AnnotationAddition(DMFrameView& view, const std::string& description, DMAnnotation& added)
+    : CCommand(description), removal(view, command::DeleteAnnotation, {&added}) {}

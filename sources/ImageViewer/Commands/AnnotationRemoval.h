@@ -30,3 +30,15 @@ private:
     const std::vector<platform::WeakPointer<DMAnnotation>> annotations;
     std::vector<std::unique_ptr<DMAnnotation>> removed;
 };
+
+// The user draws an annotation, and can take it away again.
+class AnnotationAddition : public CCommand {
+public:
+    AnnotationAddition(DMFrameView& view, const std::string& description, DMAnnotation& added);
+
+    void Execute() override { removal.Unexecute(); }
+    void Unexecute() override { removal.Execute(); }
+
+private:
+    AnnotationRemoval removal;
+};

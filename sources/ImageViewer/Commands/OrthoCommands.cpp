@@ -2,6 +2,7 @@
 
 #include "ImageViewer/Commands/AnnotationCommands.h"
 #include "ImageViewer/Commands/AnnotationMove.h"
+#include "ImageViewer/Commands/AnnotationRemoval.h"
 #include "ImageViewer/Commands/DrawingTools.h"
 #include "ImageViewer/Tools/TurnTemplateTool.h"
 #include "ImageViewer/Views/OrthoOrientation.h"
@@ -9,6 +10,7 @@
 #include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraGUI/Dialogs/Reports/OrientationWarnings.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Undo/CCommandHistory.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
@@ -307,6 +309,9 @@ void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int
     state.ShowOverlay(OverlayType::Annotations, true); // else the user would not see what he has placed
     if (begun)
         annotations.Add(std::move(begun));
+    if (!former)
+        CCommandHistory::Instance().AddCommand(
+            std::make_unique<AnnotationAddition>(view, platform::LoadString(text::OrthoTemplatesBar), placed));
     annotations.Select(&placed);
     annotations.OnAnnotationsChanged();
 }

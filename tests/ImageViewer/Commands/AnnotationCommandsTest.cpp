@@ -303,6 +303,21 @@ TEST_F(AnnotationCommandsTest, AnnotationsAreMovedReshapedAndCleared) {
     EXPECT_THAT(Types(), IsEmpty());
 }
 
+TEST_F(AnnotationCommandsTest, WhatIsDrawnIsTakenAwayWithUndo) {
+    Run(command::DrawLine);
+    Click({{10, 10}, {40, 10}});
+    Run(command::MeasureLength);
+    Click({{5, 60}, {60, 60}});
+    CCommandHistory::Instance().Undo();
+    EXPECT_THAT(Types(), ElementsAre(AnnotationType::Line));
+    EXPECT_FALSE(GetCommandState(View(), command::DeleteAnnotation).enabled) << "nothing is selected";
+    CCommandHistory::Instance().Redo();
+    EXPECT_THAT(Types(), UnorderedElementsAre(AnnotationType::Line, AnnotationType::LengthMeasurement));
+    CCommandHistory::Instance().Undo();
+    CCommandHistory::Instance().Undo();
+    EXPECT_THAT(Types(), IsEmpty());
+}
+
 TEST_F(AnnotationCommandsTest, WhatIsDeletedComesBackWithUndo) {
     Run(command::DrawLine);
     Click({{10, 10}, {40, 10}});

@@ -365,6 +365,31 @@ TEST_F(OrthoCommandsTest, ADragMovesTheTemplateAndNotTheHipsBelowItAndCanBeUndon
     EXPECT_FALSE(View().GetTotalHipMeasurement()->GetRightOffset()) << "the femur is not fitted again";
 }
 
+TEST_F(OrthoCommandsTest, UndoTakesBackWhatWasPlacedLast) {
+    const auto getSizes = [this] {
+        std::vector<std::string> sizes;
+        for (const auto& annotation : View().GetCurrentImage()->GetAnnotationsOverlay()->GetAnnotationList())
+            if (const auto* const prosthesis = dynamic_cast<DMOrthoProsthesisAnnotation*>(annotation.get()))
+                for (const int index : {0, 1})
+                    if (const auto* const component = prosthesis->GetComponent(index))
+                        sizes.push_back(component->GetTemplateData().GetDisplayName());
+        return sizes;
+    };
+    View().PlaceProsthesisTemplate(InstallTemplate(OrthoComponentType::Cup, 50), 0);
+    View().PlaceProsthesisTemplate(InstallTemplate(OrthoComponentType::Cup, 60), 0);
+    View().PlaceProsthesisTemplate(InstallTemplate(OrthoComponentType::Stem, 90), 1);
+    EXPECT_THAT(getSizes(), ElementsAre("60", "90"));
+    CCommandHistory::Instance().Undo();
+    EXPECT_THAT(getSizes(), ElementsAre("60"));
+    CCommandHistory::Instance().Redo();
+    EXPECT_THAT(getSizes(), ElementsAre("60", "90"));
+    CCommandHistory::Instance().Undo();
+    CCommandHistory::Instance().Undo();
+    EXPECT_THAT(getSizes(), ElementsAre("50"));
+    CCommandHistory::Instance().Undo();
+    EXPECT_THAT(getSizes(), IsEmpty());
+}
+
 TEST_F(OrthoCommandsTest, ATemplateThatCannotBePlacedLeavesNothing) {
     const test::ScriptedMessageBoxes user{platform::IDOK, platform::IDOK};
     const DMOrthoTemplateData missing(
