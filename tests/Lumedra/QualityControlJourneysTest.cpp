@@ -1,4 +1,5 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "ImageViewer/Views/DMFrameView.h"
 #include "Lumedra/ProgramTest.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/CopiedStudies.h"
@@ -9,6 +10,7 @@
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
+#include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Commands/WorkListCommandIds.h"
 #include "Support/ForeignArchive.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -347,6 +349,25 @@ TEST_F(QualityControlJourneys, WhoHasMovedAnImageIsToldOfALateOneAlsoWhenHeHasSe
         ClickProfile(*window, 1);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
         EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("since you moved some to Berg, Bo (NEW): 1\n")));
+    });
+}
+
+TEST_F(QualityControlJourneys, WhoMarksAStudyWhileTheArchiveDoesNotAnswerHearsLaterWhoseItIs) {
+    Work([&] {
+        Choose("Berg, Bo");
+        Execute(command::ViewImages);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->AreImagesShown(); }));
+        CorrectElsewhere("B7", "Berg^Bob");
+        archive.Order("fault find status 0xA700");
+        const auto views = document->GetViews();
+        const auto image = std::ranges::find_if(views, [](auto* view) { return dynamic_cast<DMFrameView*>(view); });
+        (*image)->OnCmdMsg(command::MarkDiagnosed, 0, {});
+        archive.Order("clear");
+        const ScriptedMessageBoxes boxes{platform::IDNO};
+        ClickProfile(*window, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
+        EXPECT_THAT(boxes.Texts(),
+                    ElementsAre(HasSubstr("it was listed as Berg, Bo (B1). Now it belongs to Berg, Bob (B7).")));
     });
 }
 

@@ -179,8 +179,9 @@ bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes) {
     try {
         changes = DMLumedraWorkflow::FindImageChanges(study, *document.GetPACSProfileManager().GetSelectedProfile(), 5s,
                                                       others);
-    } catch (const DMException& exception) { // an archive that is away gets the mark later, too
+    } catch (const DMException& exception) { // an archive that is away gets the mark later, and the user is told then
         LogException(LogLevel::Warn, exception);
+        changes.areUnknown = true;
         return exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED && asked.IsStillShown();
     }
     if (!asked.IsStillShown() || // else the studies may have gone with their list

@@ -39,6 +39,7 @@ constexpr const char* marked = "Marked";
 constexpr const char* known = "Known";
 constexpr const char* newPlace = "New Place"; // of images that the user has moved; else he has marked the study
 constexpr const char* moved = "Moved";        // there, and may be sent again
+constexpr const char* unasked = "Unasked";    // the archive did not tell what had changed before the study was marked
 } // namespace field
 
 constexpr auto timeToDecide = 15min;
@@ -135,6 +136,13 @@ std::string DescribeChanges(const ImageChanges& changes, const std::set<std::str
     }
     if (const auto count = FindUnknown(changes.removed, known).size(); count > 0)
         news += "\nImages that are gone " + since + std::to_string(count);
+    if (!study.GetFields().contains(field::unasked))
+        return news;
+    if (changes.patient)
+        news += "\nWhen you marked it, it was listed as " + changes.patient->former + ". Now it belongs to " +
+                changes.patient->present + ".";
+    if (changes.addedReports > 0)
+        news += "\nReports and comments of others that you may not have seen: " + std::to_string(changes.addedReports);
     return news;
 }
 
@@ -194,6 +202,8 @@ void LateImages::Follow(const DMDicomTreeElement& study, const ImageChanges& kno
     images.insert(known.removed.begin(), known.removed.end());
     auto fields = NoteStudy(study, profile);
     AddImages(fields, field::known, images);
+    if (known.areUnknown)
+        fields[field::unasked] = "Y";
     if (earlier)
         KeepArchiveName(fields, *earlier);
     Follow(study, std::move(fields));
@@ -463,6 +473,8 @@ void LateImages::Tell() {
             continue;
         found->askedAgain = std::chrono::steady_clock::now() + timeToDecide; // he has them still before him
         found->told = answer.changes->added;
+        if (auto fields = found->note->GetFields(); fields.erase(field::unasked) > 0)
+            Renew(*found, std::move(fields));
         const Study study = *found; // while the user is asked, others may come
         const News news = Describe(study, changes, answer);
         if (news.question.empty()) {

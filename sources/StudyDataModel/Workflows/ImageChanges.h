@@ -34,6 +34,7 @@ struct ImageChanges {
     std::vector<std::string> otherStudies;
     std::set<std::string> readStudies; // UIDs of those that were there: diagnosed by now, or deleted
     std::vector<ImageChanges> beside;  // of the studies beside it, in their order, as far as the archive has told
+    bool areUnknown = false;           // the archive was away, or too slow
 };
 
 // Asks the archive what has changed since the study was remembered, which may have left the tree by then, without other
