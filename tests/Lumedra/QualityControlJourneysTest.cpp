@@ -371,6 +371,22 @@ TEST_F(QualityControlJourneys, WhoMarksAStudyWhileTheArchiveDoesNotAnswerHearsLa
     });
 }
 
+TEST_F(QualityControlJourneys, NoStudyIsMarkedUnaskedWhileASlowArchiveHidesWhatOthersHaveChanged) {
+    Work([&] {
+        Choose("Berg, Bo");
+        Execute(command::ViewImages);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->AreImagesShown(); }));
+        const auto views = document->GetViews();
+        auto* const image = *std::ranges::find_if(views, [](auto* view) { return dynamic_cast<DMFrameView*>(view); });
+        archive.Order("fault find delay 6000");
+        const ScriptedMessageBoxes boxes{platform::IDNO};
+        image->OnCmdMsg(command::MarkDiagnosed, 0, {});
+        archive.Order("clear");
+        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("The archive has not told in time")));
+        EXPECT_FALSE(platform::GetCommandState(*image, command::MarkDiagnosed).checked.value_or(false));
+    });
+}
+
 TEST_F(QualityControlJourneys, TwoImagesOfAStudyAreDeleted) {
     const auto chooseImages = [&](std::size_t count, const std::vector<int>& rows) {
         Choose("Hansen, Anna");

@@ -88,6 +88,17 @@ bool ShowsSomethingElse(const DMDisplaySet& unseen, const DMDisplaySetManager::D
            });
 }
 
+// While an archive is only slow, others go on working there.
+bool IsMeantWithoutAnswer() {
+    return platform::ShowMessageBox({.text =
+                                         "The archive has not told in time whether others have corrected this study "
+                                         "or measured in it since you opened it.\n\n"
+                                         "Mark it as diagnosed all the same?",
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .icon = platform::MessageBoxIcon::Question,
+                                     .defaultIsNo = true}) == platform::IDYES;
+}
+
 std::vector<DMImage*> GetLoadedImages(DMDicomTreeElement& study) {
     std::vector<DMImage*> images;
     for (auto* const element : study.GetDescendants(level::Image))
@@ -182,7 +193,9 @@ bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes) {
     } catch (const DMException& exception) { // an archive that is away gets the mark later, and the user is told then
         LogException(LogLevel::Warn, exception);
         changes.areUnknown = true;
-        return exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED && asked.IsStillShown();
+        const DMErrorCode code = exception.GetErrorCode();
+        return code != DMDicomErrorCode::USER_CANCELLED &&
+               (code != DMDicomErrorCode::ARCHIVE_TIMEOUT || IsMeantWithoutAnswer()) && asked.IsStillShown();
     }
     if (!asked.IsStillShown() || // else the studies may have gone with their list
         !ConfirmsStudiesBeside(study, changes, others, "Mark this study as diagnosed all the same?"))
