@@ -1779,3 +1779,39 @@ TEST_F(ReadingJourney, AStudyOpensAsOthersHaveLeftItSinceItWasListed) {
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
+
+TEST_F(ReadingJourney, AnOldStudyDoesNotTakeThePlaceOfTodaysThatHasGoneToSomebodyElse) {
+    const auto today = QDate::currentDate().toString("yyyyMMdd").toStdString();
+    const auto todays = [&](const samples::Patient& patient) {
+        return samples::CrThorax({.patient = patient, .number = 2, .date = today, .matrix = 64});
+    };
+    test::PracticeArchive archive(
+        {.objects = {samples::Save(
+             {samples::CrThorax({.patient = bo, .date = "20240311", .matrix = 64}), todays(anna), todays(bo)},
+             test::SandboxFolder() / "gone")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ClickProfile(workList, 0);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsSelectionKnown(); }));
+        workList.GetActions().Execute(command::ViewImages);
+        WaitForImages();
+        std::vector<samples::Images> corrected(1);
+        for (const auto& make : todays(bo))
+            corrected[0].push_back([=] {
+                auto image = make();
+                image->putAndInsertString(DCM_PatientID, "C1");
+                image->putAndInsertString(DCM_PatientName, "Kim^Minji");
+                return image;
+            });
+        Send(corrected, archive);
+        const test::ScriptedMessageBoxes told{platform::IDOK};
+        Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !told.Texts().empty(); }));
+        EXPECT_THAT(told.Texts(),
+                    ElementsAre(AllOf(HasSubstr("Jensen, Bo"), HasSubstr("not have the selected study"))));
+        EXPECT_THAT(program.GetDocument().GetWorkList().GetSelectedStudies(), IsEmpty());
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}

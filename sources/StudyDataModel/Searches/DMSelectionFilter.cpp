@@ -10,7 +10,8 @@
 
 namespace {
 
-// With those of the same day. In a list of certain studies one of them is to be read, and not what was made since.
+// With those of the same day. In a list of certain studies one of them is to be read, and not what was made since. When
+// they have gone, the patient's older ones do not take their place.
 void SelectMostRecentStudy(const DMDicomTreeElement& patient) {
     const auto* const workList = dynamic_cast<const DMWorkList*>(patient.GetParent());
     std::vector<DMDicomTreeElement*> studies, searchedFor;
@@ -18,6 +19,11 @@ void SelectMostRecentStudy(const DMDicomTreeElement& patient) {
         studies.push_back(study.get());
         if (workList && workList->IsSearchedFor(*study))
             searchedFor.push_back(study.get());
+    }
+    if (workList && workList->IsForCertainStudies() && searchedFor.empty()) {
+        for (auto* const study : studies)
+            study->SetSelected(false, false, true);
+        return;
     }
     const auto newest =
         DMDicomTreeElement::GetElementsWithHighestValue(tag::StudyDate, searchedFor.empty() ? studies : searchedFor);

@@ -85,6 +85,7 @@ public:
 
     // The last query was for certain studies, by their date or modality, say, and not for all that its patients have.
     void SetSearchedForStudies(bool searched) { searchedForStudies = searched; }
+    bool IsForCertainStudies() const { return searchedForStudies; }
     bool IsSearchedFor(const DMDicomTreeElement& study) const; // by such a query, which has found it
 
     void SetSearchGaps(SearchGaps newGaps) { searchGaps = std::move(newGaps); }
