@@ -371,6 +371,30 @@ TEST_F(QualityControlJourneys, WhoMarksAStudyWhileTheArchiveDoesNotAnswerHearsLa
     });
 }
 
+TEST_F(QualityControlJourneys, LateImagesAreAnnouncedAlsoUnderTheNameThatTheirPatientHasGotMeanwhile) {
+    const auto makeLateImage = [] {
+        auto image = samples::CrThorax({.patient = bo, .matrix = 16}).back()();
+        image->putAndInsertString(DCM_SOPInstanceUID, "1.2.3");
+        return image;
+    };
+    Work([&] {
+        Choose("Berg, Bo");
+        Execute(command::ViewImages);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->AreImagesShown(); }));
+        CorrectElsewhere("B7", "Berg^Bob");
+        const auto views = document->GetViews();
+        const auto image = std::ranges::find_if(views, [](auto* view) { return dynamic_cast<DMFrameView*>(view); });
+        const ScriptedMessageBoxes boxes{platform::IDYES, platform::IDNO};
+        (*image)->OnCmdMsg(command::MarkDiagnosed, 0, {});
+        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("Mark the study of Berg, Bob (B7) as diagnosed?")));
+        Send(samples::Save({samples::Images{makeLateImage}}, test::SandboxFolder() / "late-image"));
+        ClickProfile(*window, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
+        EXPECT_THAT(boxes.Texts().back(), AllOf(HasSubstr("since you marked it as diagnosed: 1\n"),
+                                                HasSubstr("Now it belongs to Berg, Bob (B7).")));
+    });
+}
+
 TEST_F(QualityControlJourneys, NoStudyIsMarkedUnaskedWhileASlowArchiveHidesWhatOthersHaveChanged) {
     Work([&] {
         Choose("Berg, Bo");

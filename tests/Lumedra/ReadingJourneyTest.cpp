@@ -689,8 +689,9 @@ TEST_F(ReadingJourney, ALateImageIsSeenAlsoWhenItsStudyIsMovedBeforeTheReaderHea
         WaitForImages();
         Execute(command::NextPatient);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Hansen, Anna"); }));
-        EXPECT_THAT(reader.Texts().back(), AllOf(newPlace, HasSubstr("since you marked it as diagnosed: 1\n"),
-                                                 HasSubstr("If the new ones belong there, too")));
+        EXPECT_THAT(reader.Texts().back(),
+                    AllOf(newPlace, HasSubstr("since you marked it as diagnosed: 1\n"),
+                          HasSubstr("If the new ones belong there, too"), Not(HasSubstr("Now it belongs to"))));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -121,8 +121,9 @@ bool IsFormer(const DiskNote& study) {
     return study.GetFields().contains(field::newPlace);
 }
 
-// Empty when all is as it was.
-std::string DescribeChanges(const ImageChanges& changes, const std::set<std::string>& known, const DiskNote& study) {
+// Empty when all is as it was. A name that was corrected is news only with others, or when it had not been asked for.
+std::string DescribeChanges(const ImageChanges& changes, const std::optional<NewPlace>& newPlace,
+                            const std::set<std::string>& known, const DiskNote& study) {
     const std::string since = IsFormer(study) ? "since you moved some to " + study.Get(field::newPlace) + ": "
                                               : "since you marked it as diagnosed: ";
     std::string news;
@@ -136,12 +137,12 @@ std::string DescribeChanges(const ImageChanges& changes, const std::set<std::str
     }
     if (const auto count = FindUnknown(changes.removed, known).size(); count > 0)
         news += "\nImages that are gone " + since + std::to_string(count);
-    if (!study.GetFields().contains(field::unasked))
-        return news;
-    if (changes.patient)
-        news += "\nWhen you marked it, it was listed as " + changes.patient->former + ". Now it belongs to " +
-                changes.patient->present + ".";
-    if (changes.addedReports > 0)
+    const bool isUnasked = study.GetFields().contains(field::unasked);
+    const bool isToldByPlace = newPlace && changes.patient && newPlace->patient == changes.patient->present;
+    if (changes.patient && !isToldByPlace && (isUnasked || !news.empty()))
+        news += std::string("\nWhen you ") + (IsFormer(study) ? "moved some" : "marked it") + ", it was listed as " +
+                changes.patient->former + ". Now it belongs to " + changes.patient->present + ".";
+    if (isUnasked && changes.addedReports > 0)
         news += "\nReports and comments of others that you may not have seen: " + std::to_string(changes.addedReports);
     return news;
 }
@@ -463,7 +464,8 @@ void LateImages::Tell() {
         if (found == studies.end() || std::chrono::steady_clock::now() < found->askedAgain || IsOpened(found->uid))
             continue;
         const bool isAboutImages = answer.changes && !IsCorrection(*found->note);
-        const std::string changes = isAboutImages ? DescribeChanges(*answer.changes, found->known, *found->note) : "";
+        const std::string changes =
+            isAboutImages ? DescribeChanges(*answer.changes, answer.newPlace, found->known, *found->note) : "";
         const bool isOver = answer.age > (answer.changes && changes.empty() ? timeOfScanners : timeOfReaders);
         if (found->note->IsDone() || (changes.empty() && isOver)) {
             Forget(found);

@@ -188,7 +188,7 @@ void DMModifyProgressDialog::Fail(const std::string& reason, MessageBoxIcon icon
     isPending = false;
     failure = reason;
     failureIcon = icon;
-    action.LogOutcome("              QC Module: " + reason + '\n');
+    action.LogFailure("              QC Module: " + reason + '\n');
 }
 
 void DMModifyProgressDialog::ShowSteps(const DMDataset& progress) {

@@ -231,6 +231,11 @@ void DMQCAction::LogOutcome(const std::string& text) {
     WriteAuditRecord();
 }
 
+void DMQCAction::LogFailure(const std::string& text) {
+    ++failedTransactionCount;
+    LogOutcome(text);
+}
+
 void DMQCAction::LoadHint(unsigned stringId, std::initializer_list<std::string_view> values) {
     if (!platform::FindString(stringId))
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Failed to load the requested resource");

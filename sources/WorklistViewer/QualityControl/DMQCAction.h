@@ -62,6 +62,7 @@ public:
 
     // Goes to the audit log at once, as what became of a transaction after it was sent.
     void LogOutcome(const std::string& text);
+    void LogFailure(const std::string& text); // of one that the archive had accepted: it counts as failed, too
 
 protected:
     // On all images of the patient, study or series that the image belongs to; at image level on those of its patient

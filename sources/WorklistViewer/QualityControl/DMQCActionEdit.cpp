@@ -148,6 +148,13 @@ void DMQCActionEdit::ListTransactions() {
     }
 }
 
+DMQCAction::Images DMQCActionEdit::GetSourcesOf(int transactions) const {
+    const auto images = GetSources();
+    const auto lists = (images.size() + mostImages - 1) / mostImages; // of which the last one goes first
+    const auto others = (lists - static_cast<std::size_t>(transactions)) * mostImages;
+    return {images.begin() + static_cast<std::ptrdiff_t>(std::min(others, images.size())), images.end()};
+}
+
 DMQCAction::Images DMQCActionEdit::PrepareImageList() {
     if (GetLevel() == level::Patient) // edited as a whole
         return GetSources();

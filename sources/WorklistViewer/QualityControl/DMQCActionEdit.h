@@ -32,6 +32,9 @@ public:
     }
     void SetHint(int targetLevel, bool newPatient) override;
 
+    // The images of as many transactions, from the first one on. For actions that list their images.
+    Images GetSourcesOf(int transactions) const;
+
     // What the user may edit, in the order of the dialog.
     const Definitions& GetEditableAttributes() const { return editableAttributes; }
     virtual void SetEditableAttributes(const Definitions& definitions) { editableAttributes = definitions; }

@@ -111,18 +111,28 @@ bool TellLaterImages(const LaterImages& images) {
     }
 }
 
-void FollowFormerStudy(const DMQCActionMove& move, bool isTold, LateImages& lateImages) {
-    const auto images = move.GetSources();
+// Only what has been moved: a scanner cannot bring back the others.
+void FollowFormerStudy(const DMQCActionMove& move, const DMModifyProgressDialog& progress, bool isTold,
+                       LateImages& lateImages) {
+    const bool isAnyOpen = progress.IsNextOneOpen();
+    const auto sources = move.GetSourcesOf(progress.GetConfirmed() + (isAnyOpen ? 1 : 0));
+    if (sources.empty())
+        return;
+    const std::vector<DMDicomTreeElement*> images(sources.begin(), sources.end());
     const auto getNewValue = [&](std::uint32_t tag) {
         const auto* const changed = move.GetModifiedAttributes().FindAttribute(tag);
         return changed ? changed->GetValue() : GetStoredValue(*images.front(), tag);
     };
-    if (getNewValue(tag::StudyInstanceUID) == GetStoredValue(*images.front(), tag::StudyInstanceUID))
+    const std::string newStudy = getNewValue(tag::StudyInstanceUID);
+    lateImages.OnMovedOrDeleted(images, newStudy);
+    if (newStudy == GetStoredValue(*images.front(), tag::StudyInstanceUID))
         return; // they stay there
     const std::string newPlace = move.IsModified(tag::PatientID)
                                      ? FormatPatient(getNewValue(tag::PatientName), getNewValue(tag::PatientID))
                                      : "another study";
-    lateImages.FollowFormerStudy({images.begin(), images.end()}, newPlace, isTold);
+    lateImages.FollowFormerStudy(images, newPlace, isTold);
+    if (isAnyOpen) // they may still be there
+        lateImages.OnMovedOrDeleted(images);
 }
 
 void FollowCorrections(const DMQCActionEdit& edit, LateImages& lateImages) {
@@ -297,7 +307,9 @@ bool DMQualityControlWizard::CarryOut() {
     isWorkListOutdated = true;
     const DiskNote note = NoteChange(action);
     const LaterImages laterImages(action);
-    if (action.MovesImages()) {
+    const bool isImport = !action.AreSourcesArchived();
+    const auto* const edit = isImport ? nullptr : dynamic_cast<const DMQCActionEdit*>(&action);
+    if (!edit) { // of a move it is known only afterwards whether the archive has done it
         const auto images = action.GetSources();
         const auto newValues = GetNewValues(action);
         const auto* const newStudy = newValues.FindAttribute(tag::StudyInstanceUID);
@@ -312,17 +324,14 @@ bool DMQualityControlWizard::CarryOut() {
         platform::ShowMessageBox("While the images were being stored, somebody else has changed this patient in the "
                                  "archive, or imported the same images for another patient. Some of them may have the "
                                  "wrong data.\n\nDelete these images from the archive, and import them again.");
-    if (const auto* const edit = dynamic_cast<const DMQCActionEdit*>(&action);
-        edit && edit->AreSourcesArchived() && progress.IsDone())
+    if (edit && progress.IsDone())
         TellPrevailingOwner(*edit);
-    if (action.GetFailedTransactionCount() == 0) { // else the user looks again anyhow
-        const bool isTold = TellLaterImages(laterImages);
-        if (const auto* const move = dynamic_cast<const DMQCActionMove*>(&action); move && move->MovesImages())
-            FollowFormerStudy(*move, isTold, document.GetLateImages());
-        else if (const auto* const edit = dynamic_cast<const DMQCActionEdit*>(&action);
-                 edit && edit->AreSourcesArchived())
-            FollowCorrections(*edit, document.GetLateImages());
-    }
+    const bool hasFailed = action.GetFailedTransactionCount() > 0; // then the user looks again anyhow
+    const bool isTold = !hasFailed && TellLaterImages(laterImages);
+    if (const auto* const move = dynamic_cast<const DMQCActionMove*>(edit); move && move->MovesImages())
+        FollowFormerStudy(*move, progress, isTold, document.GetLateImages());
+    else if (edit && progress.GetConfirmed() > 0)
+        FollowCorrections(*edit, document.GetLateImages());
     return !progress.IsRefused();
 }
 

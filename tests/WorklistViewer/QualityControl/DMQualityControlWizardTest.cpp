@@ -690,6 +690,41 @@ TEST_F(DMQualityControlWizardTest, WhoHasMovedAStudyIsToldEachTimeItsDeviceSends
     }
 }
 
+TEST_F(DMQualityControlWizardTest, AfterAFailedMoveNoImagesAreBackAndALateOneIsStillToldOf) {
+    const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16});
+    Store({images.front()});
+    QueryWorkList();
+    document.GetLateImages().Follow(*GetImages("C1")[0]->GetAncestor(level::Study));
+    Store({images.back()});
+    archive.Order("fault modify status 515");
+    const ScriptedMessageBoxes reports{platform::IDOK, platform::IDNO};
+    DMQCActionMove move("", location, *GetImages("C1")[0], level::Study, false);
+    Run(move, {Click(platform::IDCANCEL), Enter(newPatientId, "R1", nextButton), Click(writeButton), WaitForEnd,
+               Click(platform::IDCANCEL)});
+    document.GetLateImages().Look();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return reports.Texts().size() == 2; }));
+    EXPECT_THAT(reports.Texts(), ElementsAre(HasSubstr("Creating modified images failed"),
+                                             HasSubstr("since you marked it as diagnosed: 1\n")));
+}
+
+TEST_F(DMQualityControlWizardTest, OfAMoveThatHasFailedHalfWayOnlyWhatWasMovedCanComeBack) {
+    const auto slices = samples::CtThorax({.patient = {.id = "C1", .name = "Many^Mona"}, .matrix = 16, .images = 1001});
+    Store(slices);
+    QueryWorkList();
+    archive.Order("fault modify status 515 after 1");
+    const ScriptedMessageBoxes reports{platform::IDOK, platform::IDNO};
+    DMQCActionMove move("", location, *GetImages("C1")[0], level::Study, false);
+    Run(move, {Click(platform::IDCANCEL), Enter(newPatientId, "R1", nextButton), Click(writeButton), WaitForEnd});
+    WaitForWorkList();
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::NumberOfStudyRelatedInstances}), Contains("R1 2"));
+    Store({slices.back()}, {{tag::SOPInstanceUID, GetStoredValue(*move.GetSources().back(), tag::SOPInstanceUID)}});
+    document.GetLateImages().Look();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return reports.Texts().size() == 2; }));
+    EXPECT_THAT(reports.Texts(), ElementsAre(HasSubstr("confirmed 1 of 2"),
+                                             AllOf(HasSubstr("since you moved some to Many, Mona (R1): 1\n"),
+                                                   HasSubstr("that you had moved, and that are back: 1\n"))));
+}
+
 TEST_F(DMQualityControlWizardTest, WhoHasGivenAPatientAnotherIDOrNameIsToldWhichStudyADeviceBringsBackToTheFormerOne) {
     const samples::Patient patient{.id = "C1", .name = "Latz^Lola"};
     const auto images = samples::CrThorax({.patient = patient, .matrix = 16});
