@@ -1,9 +1,11 @@
 #include "StudyDataModel/Searches/DMRelevantStudyCriterion.h"
 
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraInfrastructure/SettingTypes/DMRegistryDWORD.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -26,6 +28,21 @@ std::vector<std::string> ReadTextNames(const std::string& keyPath) {
 
 std::string ValueOf(const DMDicomTreeElement& element, std::uint32_t tag) {
     return element.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
+}
+
+// Reports, presentation states and scanned requests come with studies of every kind, and a series without a value says
+// nothing. They count only where a study has no others.
+std::vector<const DMDicomTreeElement*> GetTellingSeries(const DMDicomTreeElement& study, std::uint32_t tag) {
+    std::vector<const DMDicomTreeElement*> telling;
+    for (const auto& series : study.GetChildren())
+        telling.push_back(series.get());
+    const auto tellsNothing = [tag](const auto* series) {
+        static const std::set<std::string> supplements{"SR", "KO", "PR", "DOC", "OT"};
+        return supplements.contains(ValueOf(*series, tag::Modality)) || series->GetAttributeValue(tag) == "";
+    };
+    if (!std::ranges::all_of(telling, tellsNothing))
+        std::erase_if(telling, tellsNothing);
+    return telling;
 }
 
 } // namespace
@@ -51,12 +68,12 @@ bool DMRelevantStudyCriterion::Matches(const DMDicomTreeElement& current, const 
 
 bool DMRelevantStudyCriterion::MatchesSeries(const DMDicomTreeElement& current,
                                              const DMDicomTreeElement& candidate) const {
-    for (const auto& series : current.GetChildren()) {
+    const auto others = GetTellingSeries(candidate, tag);
+    for (const auto* const series : GetTellingSeries(current, tag)) {
         const auto value = series->GetAttributeValue(tag, Relatives::Ancestors);
         if (!value)
             return false;
-        if (std::ranges::any_of(candidate.GetChildren(),
-                                [&](const auto& other) { return CompareValues(*value, ValueOf(*other, tag)); }))
+        if (std::ranges::any_of(others, [&](const auto* other) { return CompareValues(*value, ValueOf(*other, tag)); }))
             return true;
     }
     return false;

@@ -11,7 +11,8 @@ class DMRelevantStudyCriterion {
 public:
     bool Load(const std::string& keyPath); // from the settings of the machine
 
-    // Attributes of the series are compared when the study has none: one equal pair suffices.
+    // Attributes of the series are compared when the study has none: one equal pair suffices, but not of reports, which
+    // come with studies of every kind.
     bool Matches(const DMDicomTreeElement& current, const DMDicomTreeElement& candidate) const;
     bool CompareValues(const std::string& a, const std::string& b) const;
 

@@ -81,6 +81,36 @@ TEST_F(RelevantStudyTest, ValuesMayBeIgnoredOrCountAsEqual) {
     }
 }
 
+TEST_F(RelevantStudyTest, ReportsAndSeriesWithoutAValueMakeStudiesAlikeOnlyWhereThereIsNothingElse) {
+    AddCriterion("\\Criteria1\\DicomAttribute1", tag::Modality);
+    AddCriterion("\\Criteria1\\DicomAttribute2", tag::BodyPartExamined);
+    using Series = std::vector<std::pair<const char*, const char*>>; // with their body parts
+    const struct {
+        Series current, prior;
+        bool isRelevant;
+    } cases[] = {
+        {{{"DX", "HAND"}, {"SR", ""}}, {{"SR", ""}, {"DX", "HAND"}}, true},
+        {{{"DX", "HAND"}, {"SR", ""}}, {{"DX", "KNEE"}, {"SR", ""}}, false},
+        {{{"SR", "HAND"}, {"DX", "HAND"}}, {{"US", "HAND"}, {"SR", "HAND"}}, false},
+        {{{"DX", "HAND"}, {"OT", "HAND"}}, {{"US", "HAND"}, {"OT", "HAND"}}, false},
+        {{{"CT", "CHEST"}, {"CT", ""}}, {{"CT", "HEAD"}, {"CT", ""}}, false}, // with a picture of the dose
+        {{{"CT", ""}, {"SR", ""}}, {{"CT", ""}}, true},
+        {{{"SR", ""}}, {{"SR", ""}}, true},
+    };
+    for (const auto& [current, prior, isRelevant] : cases) {
+        patient.RemoveAllChildren();
+        auto& study = Add(patient, {{tag::StudyInstanceUID, "1"}, {tag::StudyDate, "20040101"}});
+        auto& earlier = Add(patient, {{tag::StudyInstanceUID, "2"}, {tag::StudyDate, "20030101"}});
+        for (const auto& [modality, part] : current)
+            Add(study, {{tag::Modality, modality}, {tag::BodyPartExamined, part}});
+        for (const auto& [modality, part] : prior)
+            Add(earlier, {{tag::Modality, modality}, {tag::BodyPartExamined, part}});
+        study.SetSelected(true, true, false);
+        EXPECT_EQ(!Find().empty(), isRelevant)
+            << current.front().first << current.front().second << " " << prior.front().first << prior.front().second;
+    }
+}
+
 TEST_F(RelevantStudyTest, DamagedSettingsSwitchItOff) {
     store.CreateKey(root + "\\Criteria1");
     store.CreateKey(root + "\\Criteria2\\DicomAttribute1"); // without a tag
