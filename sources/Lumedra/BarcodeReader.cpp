@@ -72,8 +72,8 @@ bool BarcodeReader::OnKey(const QKeyEvent& event) {
         platform::RunApplicationCommand(command::TypedCharacter, character.unicode());
     if (IsScanning() && heldButton)
         std::exchange(heldButton, nullptr)->setDown(false);
-    const bool isText = focus && focus->testAttribute(Qt::WA_InputMethodEnabled); // perhaps somebody types very fast
-    return (wasScanning || IsScanning()) && !isText;
+    isInText = focus && focus->testAttribute(Qt::WA_InputMethodEnabled); // perhaps somebody types very fast
+    return (wasScanning || IsScanning()) && !isInText;
 }
 
 // A blank presses a button when the key is let go. Where no finger can have been so quick, the button waits whether the
@@ -145,13 +145,15 @@ void BarcodeReader::CompleteScan(const std::string& scanned) {
 // that ID to somebody else.
 void BarcodeReader::TellAnotherStudyIsShown(const std::string& accessionNumber,
                                             const OwnedStudy::Patient& patient) const {
-    const auto shown = document.GetWorkList().GetSelectedStudies();
+    const auto& workList = document.GetWorkList();
+    const auto latest = // earlier ones may lie beside them
+        DMDicomTreeElement::GetElementsWithHighestValue(tag::StudyDate, workList.GetSelectedStudies());
     const auto isOrdered = [&](const auto* study) {
         return study->GetAttributeValue(tag::AccessionNumber) == accessionNumber;
     };
-    if (std::ranges::any_of(shown, isOrdered))
+    if (std::ranges::any_of(latest, isOrdered))
         return;
-    const auto owner = shown.empty() ? patient : ReadPatient(*shown.front());
+    const auto owner = latest.empty() ? patient : ReadPatient(*latest.front());
     if (!patient.name.empty() && !patient.IsSameAs(owner))
         platform::ShowMessageBox("This may be somebody else. The scanned accession number " + accessionNumber +
                                  " is for:\n" + patient.Describe() + "\n\nThe archive has this patient ID for:\n" +
@@ -159,7 +161,10 @@ void BarcodeReader::TellAnotherStudyIsShown(const std::string& accessionNumber,
     else
         platform::ShowMessageBox("This is the latest study of the patient, and not the one with the scanned accession "
                                  "number " +
-                                 accessionNumber + ", which may still be to come.");
+                                 accessionNumber +
+                                 (std::ranges::any_of(workList.GetStudies(), isOrdered)
+                                      ? ", which is an earlier one."
+                                      : ", which may still be to come."));
 }
 
 // They may have changed since the last scan. The first one leads to them.
@@ -215,7 +220,10 @@ bool BarcodeReader::HandleBarcodeScan(const std::string& number, bool isPatientI
     const bool dictates = !configuration.showWorkListViewer && configuration.startupSpeech;
     order.startsDictation = dictates;
     if (!order.IsPossible()) {
-        platform::ShowMessageBox("The study cannot be opened now. Finish what is under way first, then scan again.");
+        platform::ShowMessageBox(
+            std::string("The study cannot be opened now. Finish what is under way first, then scan again.") +
+            (isInText ? "\n\nThe scanner has also typed into the field in which you were writing. Correct it there."
+                      : ""));
         return false;
     }
     order.startsDictation = dictates && !isPatientId; // which names no study: the one that is opened is dictated then

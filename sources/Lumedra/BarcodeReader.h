@@ -44,5 +44,6 @@ private:
     State state = State::Idle;
     std::string scannedCode;
     quint64 lastKeyTime = 0;
+    bool isInText = false;                // somebody was writing there, and the text got the last key, too
     QPointer<QAbstractButton> heldButton; // a blank was typed at it, perhaps by a scanner
 };

@@ -587,10 +587,32 @@ TEST_F(PacsConnectTest, AScanPressesNoButton) {
     });
 }
 
+TEST_F(PacsConnectTest, WhoIsWritingIsToldThatARefusedScanStandsInHisText) {
+    Configure({.showWorkListViewer = false, .startupSpeech = false});
+    Run([&](DMLumedraApp& app) {
+        app.GetDocument().SetWorkListInUse(true);
+        QPushButton button;
+        QLineEdit field("finger");
+        const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};
+        for (QWidget* const widget : std::initializer_list<QWidget*>{&button, &field}) {
+            const auto former = boxes.Texts().size();
+            widget->show();
+            widget->activateWindow();
+            widget->setFocus();
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return widget->hasFocus(); }));
+            Scan(*widget, "A1");
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() > former; }));
+        }
+        EXPECT_EQ(field.text(), "fingerA1");
+        EXPECT_THAT(boxes.Texts(), ElementsAre(EndsWith("then scan again."), HasSubstr("also typed into the field")));
+        app.GetDocument().SetWorkListInUse(false);
+    });
+}
+
 TEST_F(PacsConnectTest, AWorkListServerKnowsWhoseScannedNumberItIs) {
     const auto folder = test::SandboxFolder() / "worklist";
     std::filesystem::create_directory(folder);
-    for (const char* const order : {"ORDER7", "ORDER8", "A3"}) {
+    for (const char* const order : {"ORDER7", "ORDER8", "A2", "A3"}) {
         DcmFileFormat entry;
         if (order == std::string("ORDER8")) // whose ID a device has given to somebody else
             entry.getDataset()->putAndInsertString(DCM_PatientName, "Roe^Jane");
@@ -599,24 +621,31 @@ TEST_F(PacsConnectTest, AWorkListServerKnowsWhoseScannedNumberItIs) {
         entry.saveFile((folder / order).c_str(), EXS_LittleEndianExplicit);
     }
     const test::PracticeArchive server({.worklist = folder, .aeTitle = "WORKLIST"});
-    Configure({.showWorkListViewer = false, .startupSpeech = false, .queryWorklistServer = true});
+    Configure({.showWorkListViewer = false,
+               .showRelevantStudies = true,
+               .startupSpeech = false,
+               .queryWorklistServer = true});
+    DMEasyPersist::WriteDWORD("RelevantStudy\\Criteria1\\DicomAttribute1", "Tag", tag::Modality, false);
     Run([&](DMLumedraApp& app) {
         app.GetDocument().GetDicomNetwork().SetMwlServerLocation(
             {"", "127.0.0.1", "WORKLIST", server.Port(), ArchiveLocationType::WorklistServer, "", false, 0});
         QWidget& window = *app.GetViewerManager().GetMainWorklistViewer();
-        const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK, platform::IDOK};
+        const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK, platform::IDOK, platform::IDOK};
         Scan(window, "A3");
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
         Scan(window, "ORDER7");
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
-        EXPECT_THAT(GetSelectedNumbers(app), ElementsAre("A3")) << "the last study of this patient";
+        EXPECT_THAT(GetSelectedNumbers(app), UnorderedElementsAre("A2", "A3")) << "the last study and an earlier one";
+        Scan(window, "A2");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
 
         Scan(window, "ORDER8");
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
-        Scan(window, "ORDER");
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 3; }));
+        Scan(window, "ORDER");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 4; }));
         EXPECT_THAT(boxes.Texts(),
-                    ElementsAre(HasSubstr("not the one with the scanned accession number ORDER7"),
+                    ElementsAre(HasSubstr("not the one with the scanned accession number ORDER7, which may"),
+                                HasSubstr("not the one with the scanned accession number A2, which is an earlier one"),
                                 AllOf(HasSubstr("somebody else"), HasSubstr("ORDER8 is for:\nRoe, Jane")),
                                 "Could not find patient ID for the scanned accession number"));
     });
