@@ -524,7 +524,7 @@ void DMFrameViewBase::TakeFrame(const DMFrame& frame) {
 // A grid does not know which breast it gets. Side by side, the right one touches the left one.
 void DMFrameViewBase::PutBreastAtItsEdge() {
     const DMImage& image = *GetCurrentImage();
-    const std::string side = putsBreastsTogether && IsMammogram(image) ? GetSide(image) : "";
+    const std::string side = putsBreastsTogether && IsMammogram(image) ? GetMammographyView(image).side : "";
     const auto edge = side == "R" ? ImageAlignment::Right : ImageAlignment::Left;
     if (side.empty() || state.GetImageAlignment() == edge)
         return;

@@ -45,7 +45,7 @@ bool HasBothSides(const DMDisplaySetManager& opened) {
     std::set<std::string> sides;
     for (const auto* const displaySet : opened.GetDisplaySets(DMDisplaySetManager::Reports::Excluded))
         for (const auto& frame : displaySet->GetFrameList()) {
-            sides.insert(GetSide(*frame->GetImage()));
+            sides.insert(GetMammographyView(*frame->GetImage()).side);
             if (frame->IsStackModality())
                 break; // all of them show the same one
         }

@@ -131,7 +131,7 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
     if (!status.studyDescription.empty() && !Shows(configuration, tag::StudyDescription))
         AddLine(status.studyDescription, identity);
     AddWarnings(status);
-    if (const std::string side = GetSide(*frame.GetImage()); status.hasBothSides && !side.empty()) {
+    if (const std::string side = GetMammographyView(*frame.GetImage()).side; status.hasBothSides && !side.empty()) {
         const std::string text = platform::LoadString(side == "L" ? leftSideText : rightSideText);
         if (status.priorDate.empty())
             AddLine(text, identity);

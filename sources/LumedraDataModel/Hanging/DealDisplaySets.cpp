@@ -32,7 +32,8 @@
 //    never lies in the place of an earlier one nor the other way round, one breast in the place of the other only when
 //    that was not examined and its own places are taken, and no stack where its study has one in the plane that is
 //    asked for. Viewports that choose stacks by more than their plane stay empty.
-// 4. When no viewport finds what it asks for, all take what there is, in its order.
+// 4. When no viewport finds what it asks for, all take what there is, in its order. With places for one breast alone,
+//    they take no mammogram that may as well be of the other.
 //
 // The protocol is chosen so that there is room; see MatchingProtocols.cpp. What is left can be reached from every
 // viewport with Next Series.
@@ -292,6 +293,7 @@ private:
     enum class Breast { Same, Any }; // as the place is for
     DealtImages FindStandIn(const ViewPort& viewPort, const ShownImages& shown, Breast breast);
     bool ContradictsSide(const Choice& choice, const std::string& side) const;
+    bool IsForOneBreast() const;
 
     const DMDisplaySetManager& manager;
     ImagesToCome toCome;
@@ -692,7 +694,25 @@ DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const ShownImages& sho
         return (isWelcome || !isAnyFound) && !shown.Contains(choice) && belongsHere &&
                !ContradictsSide(choice, asked.side) && (breast == Breast::Any || GetSide(choice) == asked.side);
     });
-    return found == choices.end() ? DealtImages() : found->images;
+    if (found == choices.end())
+        return {};
+    const auto fitsAsWell = [&](const Choice& other) {
+        return &other != &*found && other.radiograph && GetStudy(other) == GetStudy(*found) && GetSide(other).empty() &&
+               HasDirectionOf(asked, other) == HasDirectionOf(asked, *found);
+    };
+    const bool isGuess = GetSide(*found).empty() && IsMammogram(*found->images.displaySet->GetSeries()) &&
+                         IsForOneBreast() && std::ranges::any_of(choices, fitsAsWell);
+    return isGuess ? DealtImages() : found->images;
+}
+
+// With places for both, mammograms that do not tell their sides hang as in a grid.
+bool Dealer::IsForOneBreast() const {
+    std::set<std::string> sides;
+    for (const auto& monitor : manager.GetHangingProtocol().GetMonitors())
+        if (monitor.mbEnabled)
+            for (const auto& viewPort : monitor.GetViewPorts())
+                sides.insert(FindAskedMammogram(viewPort).side);
+    return sides.size() == 1 && !sides.contains("");
 }
 
 // A mammogram that does not tell its side may be of the other breast. Standard views have a place of their own, but not
