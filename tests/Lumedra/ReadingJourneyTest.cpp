@@ -1,4 +1,5 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "Disctor/DiscSession.h"
 #include "ImageViewer/Views/DMEmptyView.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "Lumedra/ProgramTest.h"
@@ -1304,6 +1305,37 @@ TEST_F(ReadingJourney, AListGoesOnWhereItWasBeforeSomebodyWasLookedUpInAnother) 
             ClickProfile(workList, all);
             waitFor("Olsen, Dea");
         }
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, WhatWasJustMeasuredGoesOnTheDisc) {
+    const test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
+                                                                    samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                                   test::SandboxFolder() / "measured")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        DMFrameView& view = GetView(0);
+        Execute(command::MeasureLength);
+        QTest::mouseClick(&view, Qt::LeftButton, {}, view.rect().center() - QPoint(60, 40));
+        QTest::mouseClick(&view, Qt::LeftButton, {}, view.rect().center() + QPoint(60, 40));
+        QTest::qWait(200); // until he is in the work list
+
+        const test::ScriptedMessageBoxes boxes{platform::IDNO, platform::IDYES};
+        workList.GetActions().Execute(command::CopyToCd);
+        const DiscSession disc(DiscSession::FindAll().at(0));
+        EXPECT_EQ(std::ranges::count_if(disc.GetDicomFiles(),
+                                        [](const auto& file) {
+                                            return DMDataset(file).FindValue(tag::GraphAttribute).value_or("").size() >
+                                                   1;
+                                        }),
+                  1);
+        disc.Remove();
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

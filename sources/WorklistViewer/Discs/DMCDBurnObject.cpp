@@ -19,6 +19,7 @@
 #include "WorklistViewer/Discs/DiscDialogs.h"
 #include "WorklistViewer/Discs/DiscFiller.h"
 #include "WorklistViewer/Discs/DiscViewer.h"
+#include "WorklistViewer/Discs/StoredMarks.h"
 
 namespace {
 
@@ -142,13 +143,21 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
         std::erase_if(others, [&](const auto* image) { return copied.contains(GetUids(*image)); });
         return others;
     };
+    const auto marks = FindStoredMarks(getImages(), *profile.GetArchiveLocation(), document);
+    if (!marks)
+        return;
     if (disc) {
-        const auto content = ReadContent(*disc);
+        auto content = ReadContent(*disc);
         if (!content)
             return;
+        content->ExpectAnew(getImages());
         if ((!content->HasAll(patients) && !WantsSameDisc(content->Describe(), patients)) ||
             !IsUpToDate(*content, profile))
             disc.reset();
+        // What is chosen again is copied again, but for the part of a study that the disc before this one has.
+        std::erase_if(copied, [&](const std::string& uids) {
+            return content->GetFiles().contains(uids) || !content->HasAnyOf(GetStudyUid(uids));
+        });
     }
     if (!disc) {
         wholeStudies.Clear();
@@ -160,7 +169,7 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
     }
     wholeStudies.Add(getImages(), profile);
 
-    if (!Fill(getOthers(), studies, profile))
+    if (!Fill(getOthers(), studies, *marks, profile))
         return;
     const int answer = platform::ShowMessageBox({.text = platform::LoadString(wantsMoreImages),
                                                  .buttons = platform::MessageBoxButtons::YesNoCancel,
@@ -187,7 +196,7 @@ bool DMCDBurnObject::OfferEarlierDiscs(const DMPACSProfile& profile) {
             return false;
         const std::string description = content->Describe();
         const WholeStudies whole = FindWholeStudies(*content, profile);
-        if (content->GetUids().empty()) {
+        if (content->GetFiles().empty()) {
             earlier.Remove();
         } else if (Ask(description + " has not been burned yet.\nShall it be burned now?",
                        !content->IsComplete() || !content->FindMixedPatients().empty()) &&
@@ -197,7 +206,9 @@ bool DMCDBurnObject::OfferEarlierDiscs(const DMPACSProfile& profile) {
             if (!BurnDisc(earlier, description))
                 return false;
             TellLaterChanges(*content, profile, whole);
-            copied.insert(content->GetUids().begin(), content->GetUids().end());
+            for (const auto& [uids, source] : content->GetWanted()) // another archive may name another patient
+                if (content->GetFiles().contains(uids) && source.archive == profile.GetArchiveLocation()->GetName())
+                    copied.insert(uids);
         } else if (Ask(description + " is not burned.\nShall it be removed from this computer?", true)) {
             earlier.Remove();
         }
@@ -304,7 +315,7 @@ void DMCDBurnObject::LeaveDisc() {
 // False when nothing more is to happen to the disc now. The next hospital would take a part of a study for all of it,
 // so the user decides whether a disc without the rest is any good.
 bool DMCDBurnObject::Fill(const std::vector<DMDicomTreeElement*>& elements, const Studies& studies,
-                          const DMPACSProfile& profile) {
+                          const StoredMarks& marks, const DMPACSProfile& profile) {
     const auto observer = document.GetOperations().CreateObserver();
     observer->EnablePosting(false);
     DMArchiveLocation location = *profile.GetArchiveLocation();
@@ -336,7 +347,7 @@ bool DMCDBurnObject::Fill(const std::vector<DMDicomTreeElement*>& elements, cons
         return false;
     }
     NoteWanted(elements, studies, location.GetName());
-    if (!DiscFiller(*disc, copied).Add(images)) {
+    if (!DiscFiller(*disc, marks, copied).Add(images)) {
         LeaveDisc();
         return false;
     }

@@ -4,6 +4,7 @@
 #include "Disctor/DiscSession.h"
 #include "LumedraDataModel/Operations/FormerPatients.h"
 #include "LumedraDataModel/Operations/WholeStudies.h"
+#include "WorklistViewer/Discs/StoredMarks.h"
 
 #include <map>
 #include <optional>
@@ -39,14 +40,15 @@ private:
     WholeStudies FindWholeStudies(const DiscContent& content, const DMPACSProfile& profile) const;
     bool WantsNoLaterImages(const WholeStudies& studies, const std::string& otherwise);
     bool BeginDisc();
-    bool Fill(const std::vector<DMDicomTreeElement*>& images, const Studies& studies, const DMPACSProfile& profile);
+    bool Fill(const std::vector<DMDicomTreeElement*>& images, const Studies& studies, const StoredMarks& marks,
+              const DMPACSProfile& profile);
     void NoteWanted(const std::vector<DMDicomTreeElement*>& images, const Studies& studies,
                     const std::string& archive) const;
     void LeaveDisc(); // for the next command
 
     DMLumedraDoc& document;
     std::optional<DiscSession> disc; // waits for more images
-    Uids copied;                     // what is on it, and on discs that were written before it
+    Uids copied;                     // by this command, or on discs before it
     WholeStudies wholeStudies;       // of which images are on it
     // In the archive, with which the user wants it all the same
     std::string knownChanges;

@@ -120,8 +120,21 @@ void DiscContent::Add(const fs::path& file) {
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
     }
-    uids.insert(JoinUids(study, uid));
+    files[JoinUids(study, uid)] = file;
     patientsByStudy[study].insert(patient);
+}
+
+void DiscContent::ExpectAnew(const std::vector<DMDicomTreeElement*>& images) {
+    std::set<std::string> expected;
+    for (const DMDicomTreeElement* const image : images)
+        expected.insert(GetUids(*image));
+    for (auto* const series : workList->GetDescendants(level::Series))
+        series->RemoveChildren([&](const auto& image) { return expected.contains(GetUids(image)); });
+    std::set<const DMDicomTreeElement*> patients; // who each have one study
+    for (auto* const study : workList->GetStudies())
+        if (study->GetDescendants(level::Image).empty())
+            patients.insert(study->GetParent());
+    workList->RemoveChildren([&](const auto& patient) { return patients.contains(&patient); });
 }
 
 DiscPatients DiscContent::GetPatients() const {
@@ -146,8 +159,8 @@ ImageSource DiscContent::GetSource(const DMDicomTreeElement& study) const {
 }
 
 bool DiscContent::HasAnyOf(const std::string& study) const {
-    const auto first = uids.lower_bound(JoinUids(study, ""));
-    return first != uids.end() && GetStudyUid(*first) == study;
+    const auto first = files.lower_bound(JoinUids(study, ""));
+    return first != files.end() && GetStudyUid(first->first) == study;
 }
 
 WantedImages DiscContent::LeaveToNextDisc(const std::string& studyThatGoesOn) {
@@ -167,11 +180,11 @@ bool DiscContent::HasAll(const DiscPatients& others) const {
 }
 
 std::size_t DiscContent::CountMissing() const {
-    return std::ranges::count_if(wanted, [&](const auto& image) { return !uids.contains(image.first); });
+    return std::ranges::count_if(wanted, [&](const auto& image) { return !files.contains(image.first); });
 }
 
 std::string DiscContent::Describe() const {
-    const auto missing = CountMissing(), all = uids.size() + missing;
-    return "A CD with " + (missing > 0 ? "only " + std::to_string(uids.size()) + " of " : "") + std::to_string(all) +
+    const auto missing = CountMissing(), all = files.size() + missing;
+    return "A CD with " + (missing > 0 ? "only " + std::to_string(files.size()) + " of " : "") + std::to_string(all) +
            (all == 1 ? " image of " : " images of ") + GetNames(GetPatients());
 }

@@ -46,10 +46,14 @@ public:
     explicit DiscContent(const DiscSession& disc, const std::stop_token& stop = {});
 
     const WantedImages& GetWanted() const { return wanted; }
-    const std::set<std::string>& GetUids() const { return uids; }
+    const std::map<std::string, std::filesystem::path>& GetFiles() const { return files; } // by their images' UIDs
     const DMWorkList& GetWorkList() const { return *workList; } // as the images themselves tell it
     ImageSource GetSource(const DMDicomTreeElement& study) const;
 
+    // These are to be copied anew: the work list has only the others from now on.
+    void ExpectAnew(const std::vector<DMDicomTreeElement*>& images);
+
+    bool HasAnyOf(const std::string& study) const;
     bool HasAll(const DiscPatients& others) const;
     bool IsComplete() const { return CountMissing() == 0; }
     std::string Describe() const;           // "A CD with only 6 of 8 images of Doe, John"
@@ -60,12 +64,11 @@ public:
 
 private:
     void Add(const std::filesystem::path& file);
-    bool HasAnyOf(const std::string& study) const;
     std::size_t CountMissing() const;
     DiscPatients GetPatients() const;
 
     WantedImages wanted;
-    std::set<std::string> uids; // of its images
+    std::map<std::string, std::filesystem::path> files;
     std::map<std::string, DiscPatients> patientsByStudy;
     std::unique_ptr<DMWorkList> workList = std::make_unique<DMWorkList>();
 };

@@ -65,31 +65,32 @@ std::uintmax_t EstimateSize(const DMDataset& image) {
 
 bool DiscFiller::Add(const Images& images) {
     std::map<std::string, std::uintmax_t> studySizes;
+    std::set<std::string> present;
     for (const auto& [uid, image] : images)
-        if (image.Get() && image.Get()->GetDataset())
+        if (image.Get() && image.Get()->GetDataset()) {
             studySizes[GetStudyUid(uid)] += EstimateSize(*image.Get()->GetDataset());
+            present.insert(uid);
+        }
     std::atomic<std::size_t> count = 0;
     const auto getText = [&] {
         return "Copying image " + std::to_string(count) + " of " + std::to_string(images.size()) + " to the CD...";
     };
     return LetUserWaitFor(getText, [&](const std::stop_token& stop) {
+        RemoveFormer(present, stop);
         for (const auto& [uid, source] : images) {
             ++count;
             if (const auto begun = studySizes.extract(GetStudyUid(uid));
                 begun && !BeginStudy(begun.key(), begun.mapped()))
                 return false;
+            const std::size_t number = disc.GetDicomFiles().size() + 1;
             std::string name;
             std::unique_ptr<DMDataset> copy; // windows may read the image while it is written
-            const auto makeCopy = [&, &source = source] {
+            const auto makeCopy = [&, &uid = uid, &source = source] {
                 DMImage* const image = source.Get();
                 if (!image)
                     return;
-                name = GetNameOnDisc(*image, copied.size() + 1);
-                image->ValidateDataset();
-                if (DMDataset* const dataset = image->GetDataset()) {
-                    dataset->PutPrivateCreators();
-                    copy = std::make_unique<DMDataset>(std::make_unique<DcmDataset>(*dataset->GetDcmDataset()));
-                }
+                name = GetNameOnDisc(*image, number);
+                copy = Copy(*image, uid);
             };
             if (stop.stop_requested() || !platform::RunOnUserInterfaceThread(makeCopy, stop))
                 return false;
@@ -98,6 +99,28 @@ bool DiscFiller::Add(const Images& images) {
         }
         return true;
     });
+}
+
+// The archive may have corrected them, or another one name somebody else. The user wants what he has chosen last.
+void DiscFiller::RemoveFormer(const std::set<std::string>& uids, const std::stop_token& stop) {
+    const DiscContent present(disc, stop);
+    for (const auto& [uid, file] : present.GetFiles())
+        if (!stop.stop_requested() && uids.contains(uid))
+            fs::remove(file);
+}
+
+std::unique_ptr<DMDataset> DiscFiller::Copy(DMImage& image, const std::string& uid) const {
+    image.ValidateDataset();
+    DMDataset* const dataset = image.GetDataset();
+    if (!dataset)
+        return nullptr;
+    dataset->PutPrivateCreators();
+    auto copy = std::make_unique<DMDataset>(std::make_unique<DcmDataset>(*dataset->GetDcmDataset()));
+    if (const auto stored = marks.find(uid); stored != marks.end())
+        for (const auto& [tag, mark] : stored->second.GetAttributes())
+            copy->PutAttribute(mark);
+    copy->PutPrivateCreators();
+    return copy;
 }
 
 // The next hospital would take a part of a study for all of it. So one that has no room beside others begins on an
@@ -113,7 +136,7 @@ bool DiscFiller::ProvideRoom(const std::string& study, std::uintmax_t size) {
     DiscContent content(disc);
     const WantedImages next = content.LeaveToNextDisc(study);
     NoteWantedImages(disc, content.GetWanted());
-    const std::string description = content.GetUids().empty() ? "A CD with the viewer alone" : content.Describe();
+    const std::string description = content.GetFiles().empty() ? "A CD with the viewer alone" : content.Describe();
     Show("The images need more than one CD.\n" + description + " is written now. The others go on the next one.");
     if (BurnCDNow(disc.GetNumber(), 0) == 0) {
         ShowFailure();

@@ -2,9 +2,12 @@
 
 #include "Disctor/DiscSession.h"
 #include "Platform/Windows/WeakPointer.h"
+#include "WorklistViewer/Discs/StoredMarks.h"
 
 #include <cstdint>
+#include <memory>
 #include <set>
+#include <stop_token>
 #include <string>
 #include <utility>
 #include <vector>
@@ -17,17 +20,22 @@ class DiscFiller {
 public:
     using Images = std::vector<std::pair<std::string, platform::WeakPointer<DMImage>>>; // with their UIDs
 
-    // Adds to the UIDs of what is on the disc, and on earlier ones.
-    DiscFiller(const DiscSession& disc, std::set<std::string>& copied) : disc(disc), copied(copied) {}
+    // Gives the images the marks that were stored since they were loaded. Adds to the UIDs of what has been copied.
+    DiscFiller(const DiscSession& disc, const StoredMarks& marks, std::set<std::string>& copied)
+        : disc(disc), marks(marks), copied(copied) {}
 
-    // False when it has to stop, so that the disc is not whole. What is too large for any disc is told and left out.
+    // They take the place of the same images on this disc. False when it has to stop, so that the disc is not whole.
+    // What is too large for any disc is told and left out.
     bool Add(const Images& images);
 
 private:
+    void RemoveFormer(const std::set<std::string>& uids, const std::stop_token& stop);
+    std::unique_ptr<DMDataset> Copy(DMImage& image, const std::string& uid) const;
     bool BeginStudy(const std::string& study, std::uintmax_t size);
     bool ProvideRoom(const std::string& study, std::uintmax_t size);
     bool AddImage(const DMDataset& image, const std::string& uid, const std::string& name);
 
     const DiscSession disc;
+    const StoredMarks& marks;
     std::set<std::string>& copied;
 };

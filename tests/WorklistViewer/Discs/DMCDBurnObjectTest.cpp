@@ -1,5 +1,6 @@
 #include "WorklistViewer/Discs/DMCDBurnObject.h"
 
+#include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/Network/DMDicomNetwork.h"
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "Disctor/DiscSession.h"
@@ -7,6 +8,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/EmptySettings.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "Platform/Texts/StringTable.h"
@@ -35,6 +37,7 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Pair;
 using testing::StartsWith;
+using testing::UnorderedElementsAre;
 
 class DMCDBurnObjectTest : public QualityControlTest {
 protected:
@@ -58,10 +61,9 @@ protected:
         Copy(images);
         return boxes.Texts();
     }
-    void Copy(const Images& images) {
-        const DMPACSProfile profile("", &location, nullptr, nullptr, DMSelectionFilter(SelectionType::Element), false,
-                                    true, false);
-        burner->CopyToCD({images.begin(), images.end()}, profile);
+    void Copy(const Images& images) { burner->CopyToCD({images.begin(), images.end()}, GetProfile()); }
+    DMPACSProfile GetProfile() {
+        return {"", &location, nullptr, nullptr, DMSelectionFilter(SelectionType::Element), false, true, false};
     }
 
     // Of Anna Hansen
@@ -84,6 +86,16 @@ protected:
         LeaveRoom(session, fs::file_size(session.GetDicomFiles().back()) * 5 / 4);
     }
 
+    static std::vector<std::string> ReadWaitingDisc(const std::vector<std::uint32_t>& tags) { // a text for each image
+        std::vector<std::string> images;
+        for (const auto& file : DiscSession(DiscSession::FindAll().at(0)).GetDicomFiles()) {
+            const DMDataset image(file);
+            std::string& text = images.emplace_back();
+            for (const auto tag : tags)
+                text += (text.empty() ? "" : " ") + image.FindValue(tag).value_or("");
+        }
+        return images;
+    }
     std::map<std::string, int> Read() const { return ReadDisc(disc, test::SandboxFolder() / "read"); }
 
     const EmptySettings settings;
@@ -265,6 +277,42 @@ TEST_F(DMCDBurnObjectTest, OpenImagesGoOnADiscAsTheyHaveBeenCorrectedMeanwhile) 
         }
 }
 
+TEST_F(DMCDBurnObjectTest, OpenImagesGoOnADiscAsTheyHaveBeenCalibratedAndTurnedSince) {
+    EXPECT_THAT(Copy("B1", {IDNO, IDYES}), ElementsAre(viewer, more));
+    for (const auto& [tag, value] : {std::pair(tag::PixPm, "0.2\\0.2"), {tag::Transforms, "2"}})
+        for (DMImage* const image : GetImages("B1"))
+            document.GetOperations().GetAttributeWriter().Store(*image, tag, value, GetProfile());
+    EXPECT_THAT(Copy("B1", {IDYES}), ElementsAre(more));
+    EXPECT_THAT(ReadWaitingDisc({tag::PatientID, tag::PixPm, tag::Transforms}),
+                ElementsAre("B1 0.2\\0.2 2", "B1 0.2\\0.2 2"));
+}
+
+TEST_F(DMCDBurnObjectTest, ImagesThatAreChosenAgainAfterACorrectionTakeThePlaceOfTheFormerOnes) {
+    EXPECT_THAT(Copy("B1", {IDNO, IDYES}), ElementsAre(viewer, more));
+    Store(samples::CrThorax(
+              {.patient = {.id = "B1", .name = "Berg^Bo", .birthDate = "19710402", .sex = "M"}, .matrix = 16}),
+          {{tag::StudyDescription, "Corrected"}});
+    QueryWorkList();
+    EXPECT_THAT(Copy("B1", {IDYES}), ElementsAre(more));
+    EXPECT_THAT(ReadWaitingDisc({tag::StudyDescription}), ElementsAre("Corrected", "Corrected"));
+}
+
+TEST_F(DMCDBurnObjectTest, ImagesThatAreChosenAgainInAnotherArchiveTakeThePlaceOfTheFormerOnes) {
+    const samples::Patient corrected{.id = "B1", .name = "Berg^Britt"};
+    const test::PracticeArchive other(
+        {.objects = {samples::Save({samples::CrThorax({.patient = corrected, .matrix = 16})},
+                                   test::SandboxFolder() / "other")}});
+    document.GetArchiveLocations().UpdateArchiveLocation(location, location);
+    EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
+    EXPECT_THAT(Copy("B1", {IDYES, IDYES}), ElementsAre(sameDisc, more));
+    location = DMArchiveLocation("Other", "127.0.0.1", other.AeTitle(), other.Port(), ArchiveLocationType::Archive, "",
+                                 false, 0);
+    QueryWorkList();
+    EXPECT_THAT(Copy("B1", {IDYES, IDCANCEL}), ElementsAre(HasSubstr("the images of Berg, Britt go on"), more));
+    EXPECT_THAT(ReadWaitingDisc({tag::PatientName}), UnorderedElementsAre("Hansen^Anna", "Hansen^Anna", "Hansen^Anna",
+                                                                          "Hansen^Anna", "Berg^Britt", "Berg^Britt"));
+}
+
 // As after a move that was passed on to an archive which keeps the former study, too.
 TEST_F(DMCDBurnObjectTest, AnImageThatTheArchiveHasForTwoPatientsGoesOnTheDiscForEachOfThem) {
     const auto folder = test::SandboxFolder() / "twice";
@@ -403,10 +451,11 @@ TEST_F(DMCDBurnObjectTest, TellsOfEachDiscWhichPartOfAStudyItHas) {
     UseRecorder("stdio:/dev/null");
     EXPECT_THAT(Copy({GetImages("A1").front()}, {IDNO, IDYES}), ElementsAre(viewer, more));
     FillAlmost(DiscSession(DiscSession::FindAll().at(0)));
-    EXPECT_THAT(Copy("A1", {IDOK, IDOK, IDCANCEL}),
-                ElementsAre(HasSubstr("A CD with only 1 of 4 images of Hansen, Anna is written now."), written, more));
+    EXPECT_THAT(Copy("A1", {IDOK, IDOK, IDYES}),
+                ElementsAre(HasSubstr("A CD with only 2 of 4 images of Hansen, Anna is written now."), written, more));
+    EXPECT_THAT(Copy("A1", {IDCANCEL}), ElementsAre(more)) << "the first two are on a disc";
     EXPECT_THAT(Copy("A1", {IDNO, IDNO, IDNO, IDCANCEL}),
-                ElementsAre(StartsWith("A CD with only 3 of 4 images of Hansen, Anna"), _, viewer, more));
+                ElementsAre(StartsWith("A CD with only 2 of 4 images of Hansen, Anna"), _, viewer, more));
 }
 
 // The next hospital would not see that single ones are missing.
@@ -431,7 +480,7 @@ TEST_F(DMCDBurnObjectTest, NeighbouringSlicesAreOnOneDiscWhenAStudyNeedsSeveral)
         image.getDataset()->findAndGetSint32(DCM_InstanceNumber, number);
         numbers.push_back(number);
     }
-    EXPECT_THAT(numbers, testing::UnorderedElementsAre(8, 9, 10, 11, 12));
+    EXPECT_THAT(numbers, UnorderedElementsAre(8, 9, 10, 11, 12));
 }
 
 TEST_F(DMCDBurnObjectTest, AFullDiscThatCannotBeWrittenIsOfferedAgain) {
