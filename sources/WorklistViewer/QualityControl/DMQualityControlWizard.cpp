@@ -330,7 +330,7 @@ bool DMQualityControlWizard::CarryOut() {
     const bool isTold = !hasFailed && TellLaterImages(laterImages);
     if (const auto* const move = dynamic_cast<const DMQCActionMove*>(edit); move && move->MovesImages())
         FollowFormerStudy(*move, progress, isTold, document.GetLateImages());
-    else if (edit && progress.GetConfirmed() > 0)
+    else if (edit && (progress.GetConfirmed() > 0 || progress.IsNextOneOpen()))
         FollowCorrections(*edit, document.GetLateImages());
     return !progress.IsRefused();
 }
