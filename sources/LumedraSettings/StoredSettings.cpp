@@ -20,6 +20,16 @@ void AddKeysBelow(RegistryRoot root, const std::string& key, std::vector<std::st
     }
 }
 
+// Some mean something by being there: a relevant study's condition without a value, say, is a broken one.
+void RemoveEmptyKeys(RegistryRoot root, std::string key) {
+    platform::RegistryStore& store = GetRegistryStore(root);
+    const auto isEmpty = [&](const std::string& path) {
+        return store.KeyExists(path) && store.ValueNames(path).empty() && store.SubKeys(path).empty();
+    };
+    for (; !key.empty() && isEmpty(GetPath(key)); key.resize(key.rfind('\\') == key.npos ? 0 : key.rfind('\\')))
+        RequireDone(store.DeleteTree(GetPath(key)));
+}
+
 template <class Value>
 std::optional<SettingValue> ReadAs(const RegistryKey& key, const std::string& name) {
     Value value{};
@@ -60,6 +70,7 @@ void DeleteStored(RegistryRoot root, const std::string& key, const std::string& 
     const int opened = stored.Open(root, GetPath(key), true);
     const int result = opened == platform::ERROR_SUCCESS ? stored.DeleteValue(name) : opened;
     RequireDone(result == platform::ERROR_FILE_NOT_FOUND ? platform::ERROR_SUCCESS : result);
+    RemoveEmptyKeys(root, key);
 }
 
 void RequireDone(int result) {

@@ -1,4 +1,5 @@
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
+#include "LumedraInfrastructure/Settings/DMRegistry.h"
 #include "LumedraInfrastructure/Settings/SingleSettings.h"
 #include "Platform/System/Process.h"
 #include "Platform/System/SingleInstance.h"
@@ -49,6 +50,8 @@ TEST(LumedraSettings, ChangesWhatTheWorkstationReads) {
     DWORD tag = 0;
     EXPECT_TRUE(DMEasyPersist::ReadDWORD("RelevantStudy\\Criteria1\\DicomAttribute2", "Tag", tag, false));
     EXPECT_EQ(tag, 0x00180015u);
+    EXPECT_EQ(Call({"reset", "RelevantStudy/Criteria1/DicomAttribute2/Tag"}), "0: ");
+    EXPECT_FALSE(DMRegistry("RelevantStudy", "", false).KeyExists());
 }
 
 TEST(LumedraSettings, ListsThemWithTheirValuesButNoPasswords) {
