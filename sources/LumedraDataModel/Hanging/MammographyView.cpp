@@ -26,28 +26,6 @@ std::string GetCodedView(const DMDicomTreeElement& element) {
     return found == std::end(views) ? code : found->second;
 }
 
-// For machines that leave out the side but name what they take, as in "RCC" or "Mammo CC (R)". A series of several
-// images may have its name from the first. How the picture is turned does not help: seen from above, A\R is true of
-// either breast.
-std::string FindSideInNames(const DMDicomTreeElement& image, const std::string& view) {
-    const auto* const series = image.GetParent();
-    if (!series || series->GetChildren().size() != 1 || view.empty())
-        return {};
-    std::string words = " ";
-    for (const char letter : GetValue(image, tag::SeriesDescription) + " " + GetValue(image, tag::ProtocolName) + " ")
-        if (letter >= 'A' && letter <= 'Z')
-            words += letter;
-        else if (words.back() != ' ')
-            words += ' ';
-    const auto isNamed = [&](const std::string& side) {
-        const std::string names[] = {side + view, side + " " + view, view + " " + side};
-        return std::ranges::any_of(names,
-                                   [&](const std::string& name) { return words.find(" " + name + " ") != words.npos; });
-    };
-    const bool isRight = isNamed("R"), isLeft = isNamed("L");
-    return isRight == isLeft ? "" : isRight ? "R" : "L";
-}
-
 } // namespace
 
 std::string GetSide(const DMDicomTreeElement& image) {
@@ -86,8 +64,6 @@ MammographyView GetMammographyView(const DMDicomTreeElement& image) {
         for (const std::string view : {"CC", "MLO"})
             if (shown.view == side + view)
                 return {side, view};
-    if (shown.side.empty() && IsMammogram(image))
-        shown.side = FindSideInNames(image, shown.view);
     return shown;
 }
 

@@ -139,18 +139,6 @@ TEST(ViewportTexts, TellTheSideWhereBothAreOpen) {
     both.Show(Join(hand(1, "20241225", "R"), hand(2, "20240618", "L")), 1, 2);
     EXPECT_THAT(GetTexts(both.GetView(0)), Contains("Right side"));
     EXPECT_THAT(GetTexts(both.GetView(1)), Contains("Left side"));
-
-    auto mammograms = samples::Mammography({.matrix = 64});
-    for (auto& mammogram : mammograms)
-        mammogram = [make = mammogram] {
-            auto image = make();
-            image->findAndDeleteElement(DCM_ImageLaterality);
-            return image;
-        };
-    ViewingStation breasts;
-    breasts.Show(mammograms, 2, 2);
-    EXPECT_THAT(GetTexts(breasts.GetView(0)), Contains("Right side")) << "by its name";
-    EXPECT_THAT(GetTexts(breasts.GetView(1)), Contains("Left side"));
 }
 
 TEST(ViewportTexts, TellWhenEachOfRepeatedRadiographsWasTaken) {

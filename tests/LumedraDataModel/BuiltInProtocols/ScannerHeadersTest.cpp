@@ -618,23 +618,13 @@ TEST(ScannerHeaders, NeverLeadAnImageToThePlaceOfAnother) {
 }
 
 TEST(ScannerHeaders, LeadMammogramsThatDoNotTellTheirSideToNoPlaceForTheOtherBreast) {
-    const auto takeBoth = [](const char* leftName, const char* rightName, int rightSeries = 2) {
-        const auto view = [](const char* name) {
-            return Headers{"ViewPosition=CC", std::string("ProtocolName=") + name, "PatientOrientation=A\\R"};
-        };
-        const std::vector<Images> images{{1, "LCC", 1, view(leftName)}, {rightSeries, "RCC", 1, view(rightName)}};
-        return std::vector<Study>{{now, computedMammography, images}, {before, computedMammography, images}};
-    };
-    const auto named = takeBoth("LCC", "Mammo CC (R)"), namedAfterFirst = takeBoth("LCC", "LCC", 1),
-               notNamed = takeBoth("Mammo CC", "Mammo CC");
+    const Headers craniocaudal{"ViewPosition=CC", "ProtocolName=Mammo CC", "PatientOrientation=A\\R"};
+    const std::vector<Images> images{{1, "LCC", 1, craniocaudal}, {2, "RCC", 1, craniocaudal}};
+    const std::vector<Study> both{{now, computedMammography, images}, {before, computedMammography, images}};
     const std::pair<std::vector<Study>, const char*> cases[] = {
-        {named, "MAMMO OLD-NEW RIGHT CC (CR) (S): old RCC | RCC"},
-        {named, "MAMMO OLD-NEW LEFT CC (CR) (S): old LCC | LCC"},
-        {named, "2 X 2: RCC | LCC | old RCC | old LCC"},
-        {namedAfterFirst, "MAMMO OLD-NEW LEFT CC (CR) (S):  | "},
-        {notNamed, "MAMMO OLD-NEW RIGHT CC (CR) (S):  | "},
-        {notNamed, "MAMMO CRAN CAU (CR) (S): LCC | RCC"},
-        {{{now, computedMammography, {notNamed[0].images[0]}}}, "MAMMO OLD-NEW LEFT CC (CR) (S):  | LCC"},
+        {both, "MAMMO OLD-NEW RIGHT CC (CR) (S):  | "},
+        {both, "MAMMO CRAN CAU (CR) (S): LCC | RCC"},
+        {{{now, computedMammography, {images[0]}}}, "MAMMO OLD-NEW LEFT CC (CR) (S):  | LCC"},
     };
     const ReplacedMonitors monitors{{1600, 1200}};
     for (const auto& [studies, shown] : cases)

@@ -24,8 +24,6 @@ std::unique_ptr<DMImage> Mammogram(const std::vector<std::pair<DcmTagKey, const 
 }
 
 const std::pair<DcmTagKey, const char*> isRaw{DCM_PresentationIntentType, "FOR PROCESSING"};
-const std::vector<std::pair<DcmTagKey, const char*>> untoldSide{
-    {DCM_ImageLaterality, ""}, {DCM_SeriesDescription, ""}, {DCM_ProtocolName, ""}};
 
 } // namespace
 
@@ -38,7 +36,7 @@ TEST(RawMammogram, IsMissedUnlessItsOwnExposureIsShown) {
     } cases[] = {
         {"finished picture", {}, true},
         {"finished picture of an additional view", {{DCM_ViewPosition, "ML"}}, true, {{DCM_ViewPosition, "ML"}}},
-        {"untold side", untoldSide, false, untoldSide},
+        {"untold side", {{DCM_ImageLaterality, ""}}, false, {{DCM_ImageLaterality, ""}}},
         {"time with a fraction", {{DCM_AcquisitionTime, "101300"}}, true, {{DCM_AcquisitionTime, "101300.000"}}},
         {"slices of its projections", {{DCM_NumberOfFrames, "40"}}, true, {{DCM_NumberOfFrames, "9"}}},
         {"picture without slices", {}, false, {{DCM_NumberOfFrames, "9"}}},
