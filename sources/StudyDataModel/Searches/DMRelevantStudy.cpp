@@ -2,7 +2,6 @@
 
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
-#include "LumedraInfrastructure/Settings/DMRegistry.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
@@ -11,10 +10,9 @@
 #include <algorithm>
 
 DMRelevantStudy::DMRelevantStudy() {
-    const auto getKey = [&] { return "RelevantStudy\\Criteria" + std::to_string(criteria.size() + 1); };
-    while (DMRegistry(getKey(), "", false).KeyExists()) {
+    for (const std::string& key : FindNumberedKeys("RelevantStudy\\Criteria")) {
         DMRelevantStudyCriteria set;
-        if (!set.Load(getKey())) {
+        if (!set.Load(key)) {
             criteria.clear();
             // Queries come here from pool threads, while the user-interface thread may be waiting for them.
             platform::PostToUserInterfaceThread(

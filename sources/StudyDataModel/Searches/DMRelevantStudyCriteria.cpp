@@ -2,16 +2,14 @@
 
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
-#include "LumedraInfrastructure/Settings/DMRegistry.h"
 
 #include <algorithm>
 
 bool DMRelevantStudyCriteria::Load(const std::string& keyPath) {
     criteria.clear();
-    const auto getKey = [&] { return keyPath + "\\DicomAttribute" + std::to_string(criteria.size() + 1); };
-    while (DMRegistry(getKey(), "", false).KeyExists()) {
+    for (const std::string& key : FindNumberedKeys(keyPath + "\\DicomAttribute")) {
         DMRelevantStudyCriterion criterion;
-        if (!criterion.Load(getKey()))
+        if (!criterion.Load(key))
             return false;
         criteria.push_back(std::move(criterion));
     }

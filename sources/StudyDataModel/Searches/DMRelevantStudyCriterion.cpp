@@ -47,6 +47,15 @@ std::vector<const DMDicomTreeElement*> GetTellingSeries(const DMDicomTreeElement
 
 } // namespace
 
+std::vector<std::string> FindNumberedKeys(const std::string& name) {
+    constexpr int highestNumber = 99;
+    std::vector<std::string> keys;
+    for (int number = 1; number <= highestNumber; ++number)
+        if (DMRegistry(name + std::to_string(number), "", false).KeyExists())
+            keys.push_back(name + std::to_string(number));
+    return keys;
+}
+
 bool DMRelevantStudyCriterion::Load(const std::string& keyPath) {
     DWORD storedTag = 0;
     if (!DMRegistryDWORD(keyPath, "Tag", storedTag, false).Read())
@@ -54,9 +63,8 @@ bool DMRelevantStudyCriterion::Load(const std::string& keyPath) {
     tag = storedTag;
     ignoredValues = ReadTextNames(keyPath + "\\IgnoreValues");
     equalValues.clear();
-    const auto getGroupKey = [&] { return keyPath + "\\EqualValues" + std::to_string(equalValues.size() + 1); };
-    while (DMRegistry(getGroupKey(), "", false).KeyExists())
-        equalValues.push_back(ReadTextNames(getGroupKey()));
+    for (const std::string& key : FindNumberedKeys(keyPath + "\\EqualValues"))
+        equalValues.push_back(ReadTextNames(key));
     return true;
 }
 

@@ -6,6 +6,9 @@
 
 class DMDicomTreeElement;
 
+// The keys of the machine's settings that have this name and a number. Some numbers may have been removed.
+std::vector<std::string> FindNumberedKeys(const std::string& name);
+
 // Compares one attribute of a study with that of an earlier one.
 class DMRelevantStudyCriterion {
 public:

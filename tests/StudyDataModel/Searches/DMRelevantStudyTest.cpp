@@ -63,16 +63,25 @@ TEST_F(RelevantStudyTest, FirstSetThatFindsAPriorDecides) {
     EXPECT_EQ(Find(), Elements{&sameMoment});
 }
 
+TEST_F(RelevantStudyTest, AConditionThatWasRemovedLeavesTheOthers) {
+    AddCriterion("\\Criteria2\\DicomAttribute2", tag::Modality);
+    AddStudy("1", "20040101", "10", "CT").SetSelected(true, true, false);
+    auto& sameModality = AddStudy("2", "20020101", "10", "CT");
+    AddStudy("3", "20030101", "10", "MR");
+    EXPECT_EQ(Find(), Elements{&sameModality});
+}
+
 TEST_F(RelevantStudyTest, ValuesMayBeIgnoredOrCountAsEqual) {
     AddCriterion("\\Criteria1\\DicomAttribute1", tag::Modality);
     AddValues("\\Criteria1\\DicomAttribute1\\IgnoreValues", {" ", "OT"});
     AddValues("\\Criteria1\\DicomAttribute1\\EqualValues1", {"CR", "DX"});
+    AddValues("\\Criteria1\\DicomAttribute1\\EqualValues3", {"US", "MG"});
     struct Case {
         const char *current, *prior;
         bool isRelevant;
     };
-    const Case cases[] = {{"CR", "DX", true},  {"CR", "MR", false}, {"MR", "MR", true},
-                          {"OT", "OT", false}, {"", "", false},     {"mr", "MR", false}};
+    const Case cases[] = {{"CR", "DX", true}, {"CR", "MR", false}, {"MR", "MR", true}, {"OT", "OT", false},
+                          {"", "", false},    {"mr", "MR", false}, {"US", "MG", true}};
     for (const auto& [current, prior, isRelevant] : cases) {
         patient.RemoveAllChildren();
         AddStudy("1", "20040101", "10", current).SetSelected(true, true, false);
