@@ -97,6 +97,16 @@ std::string DescribePlace(const DMFrame& frame, const DMFrameList& frames) {
            (isTold ? "" : " (" + number + ")");
 }
 
+// By name and, where that is another one's, by ID: he may be a namesake.
+std::string DescribeOtherPatient(const DMImage& image) {
+    const std::string name = image.FindNameOfOtherPatient();
+    if (name.empty())
+        return "";
+    const std::string id = image.GetDataset()->FindValue(tag::PatientID).value_or("");
+    const bool isListed = image.GetAttributeValue(tag::PatientID, Relatives::Ancestors, ValueForm::Stored) == id;
+    return FormatPatient(name, isListed ? "" : id);
+}
+
 } // namespace
 
 void AddNoteOnSizes(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* configuration, const DMFrame& frame) {
@@ -138,8 +148,8 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
         else
             warnings.push_back(&AddLine(text, warning)); // it may be there for want of the other one
     }
-    if (const std::string name = frame.GetImage()->FindNameOfOtherPatient(); !name.empty())
-        warnings.push_back(&AddLine(platform::FormatString(nameInImageText, {FormatPersonName(name)}), warning));
+    if (const std::string owner = DescribeOtherPatient(*frame.GetImage()); !owner.empty())
+        warnings.push_back(&AddLine(platform::FormatString(nameInImageText, {owner}), warning));
     if (const std::string time = DescribeTimeAmongRepeated(*frame.GetImage()); !time.empty())
         AddLine(platform::FormatString(timeTakenText, {time}), identity, tag::AcquisitionTime);
 }

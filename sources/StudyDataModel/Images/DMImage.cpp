@@ -217,8 +217,15 @@ std::string DMImage::FindNameOfOtherPatient() const {
     };
     const auto getOwn = [&](std::uint32_t tag) { return FindDatasetValue(tag).value_or(""); };
     const std::string listed = getListed(tag::PatientName), own = getOwn(tag::PatientName);
-    if (own.empty() || listed.empty() || DoNamesAgree(listed, own))
+    if (own.empty() || listed.empty())
         return "";
+    if (DoNamesAgree(listed, own)) {
+        const auto isOther = [&](std::uint32_t tag) {
+            return !getListed(tag).empty() && !getOwn(tag).empty() && getListed(tag) != getOwn(tag);
+        };
+        const bool isNamesake = isOther(tag::PatientID) && isOther(tag::PatientBirthDate);
+        return isNamesake ? own : "";
+    }
     const Person patient(getListed(tag::PatientID), listed, getListed(tag::PatientBirthDate));
     return patient.IsSameAs({getOwn(tag::PatientID), own, getOwn(tag::PatientBirthDate)}) ? "" : own;
 }

@@ -329,6 +329,24 @@ TEST(ViewportTexts, TellWhichOfTheImagesBearsTheNameOfSomebodyElse) {
     }
 }
 
+TEST(ViewportTexts, TellWhoseAnImageIsThatBelongsToANamesake) {
+    ViewingStation station;
+    station.Show(CtSlices(1));
+    auto& listed = *station.document.GetWorkList().GetPatients().front();
+    const struct {
+        const char *id, *birthDate;
+        int warnings;
+    } cases[] = {{"SAMPLE-00", "19440101", 0}, {"B7", "19610417", 0}, {"B7", "", 0}, {"B7", "19440101", 1}};
+    for (const auto& [id, birthDate, warnings] : cases) {
+        listed.SetAttributeValue(tag::PatientID, id);
+        listed.SetAttributeValue(tag::PatientBirthDate, birthDate);
+        station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+        EXPECT_THAT(GetTexts(station.GetView()),
+                    Contains("Name in the image: Sample, Sophie (SAMPLE-00)").Times(warnings))
+            << id << " " << birthDate;
+    }
+}
+
 TEST(ViewportTexts, TellWhichOfItsWeightingsASeriesShows) {
     const auto weighted = [](const std::vector<double>& bValues, const std::vector<double>& echoTimes,
                              const std::vector<std::string>& phases) {
