@@ -35,8 +35,7 @@ void TakeLook(const DMPrintSelection::Item& item, const PrintedLook& look, DMPre
     state.SetFrameNumber(frame.GetFrameNumber());
     const auto* const chosenTexts = state.IsOverlayShown(OverlayType::Dicom) ? look.texts : nullptr;
     const auto texts = std::make_shared<DMDicomOverlay>(chosenTexts, frame.GetImage(), frame.GetFrameNumber());
-    if (state.IsOverlayShown(OverlayType::Annotations))
-        AddNoteOnSizes(*texts, chosenTexts, frame);
+    AddNotesForPaper(*texts, chosenTexts, frame, state.IsOverlayShown(OverlayType::Annotations));
     state.SetOverlay(OverlayType::Dicom, texts);
     state.ShowOverlay(OverlayType::Dicom, true);
     state.DeleteOverlay(OverlayType::Position);

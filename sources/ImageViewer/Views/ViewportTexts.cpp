@@ -9,6 +9,7 @@
 #include "ImageViewer/Views/SeriesStatus.h"
 #include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraDataModel/Hanging/RepeatedRadiographs.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraInfrastructure/Values/Numbers.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
@@ -109,10 +110,21 @@ std::string DescribeOtherPatient(const DMImage& image) {
 
 } // namespace
 
-void AddNoteOnSizes(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* configuration, const DMFrame& frame) {
-    if (HasLengthsAtDetector(frame))
-        texts.AddAnnotation(MakeText(platform::LoadString(sizesAtDetector),
-                                     {0, FindFreePlace(configuration) - GetLineHeight(note)}, note));
+void AddNotesForPaper(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* configuration, const DMFrame& frame,
+                      bool hasLengths) {
+    float line = FindFreePlace(configuration);
+    const auto add = [&](const std::string& text, const ViewportTexts::Style& style) {
+        line -= GetLineHeight(style);
+        texts.AddAnnotation(MakeText(text, {0, line}, style));
+    };
+    if (hasLengths && HasLengthsAtDetector(frame))
+        add(platform::LoadString(sizesAtDetector), note);
+    if (!configuration)
+        return;
+    if (const std::string owner = DescribeOtherPatient(*frame.GetImage()); !owner.empty())
+        add(platform::FormatString(nameInImageText, {owner}), warning);
+    if (const std::string time = DescribeTimeAmongStudiesOfSameDay(*frame.GetImage()); !time.empty())
+        add(platform::FormatString(studyText, {time}), identity);
 }
 
 ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)

@@ -36,5 +36,7 @@ private:
     std::vector<const DMAnnotation*> warnings;
 };
 
-// On paper, too, lengths must not pass for true ones when the image only tells the sizes at its detector.
-void AddNoteOnSizes(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* configuration, const DMFrame& frame);
+// On paper, too, lengths must not pass for true ones when the image only tells the sizes at its detector, nor one of
+// two studies of a day for the other. Whose image it is stands only where the texts name the patient.
+void AddNotesForPaper(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* configuration, const DMFrame& frame,
+                      bool hasLengths);

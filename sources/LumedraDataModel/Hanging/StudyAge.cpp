@@ -75,6 +75,12 @@ std::vector<std::string> DescribeOtherStudiesOfSameDay(const DMDicomTreeElement&
     return others;
 }
 
+std::string DescribeTimeAmongStudiesOfSameDay(const DMDicomTreeElement& element) {
+    const auto& study = GetStudy(element);
+    const auto others = DescribeOtherStudiesOfSameDay(study, [](const auto&) { return true; });
+    return others.empty() ? "" : DescribeDateAndTime(study);
+}
+
 std::size_t CountUnopenedUndatedStudies(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
     const auto openedStudies = opened.GetStudies();
     return static_cast<std::size_t>(
@@ -84,11 +90,17 @@ std::size_t CountUnopenedUndatedStudies(const DMDicomTreeElement& element, const
 }
 
 std::string DescribeUnopenedNewestStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
-    const auto getDate = [](const auto& study) { return GetDate(*study); };
-    const auto newest = std::ranges::max_element(GetStudy(element).GetParent()->GetChildren(), {}, getDate);
-    const bool areOlder = std::ranges::all_of(opened.GetStudies(), [&](const auto* study) {
-        return !GetDate(*study).empty() && GetDate(*study) < GetDate(**newest);
-    });
+    const auto getMoment = [](const auto& study) {
+        const auto [date, time] = GetBegin(*study);
+        return std::pair(date, time);
+    };
+    const auto newest = std::ranges::max_element(GetStudy(element).GetParent()->GetChildren(), {}, getMoment);
+    const auto isOlder = [&](const auto* study) {
+        const auto [date, time] = GetBegin(*study);
+        const bool isTimeKnown = !time.empty() || date != GetDate(**newest);
+        return !date.empty() && isTimeKnown && std::pair(date, time) < getMoment(*newest);
+    };
+    const bool areOlder = std::ranges::all_of(opened.GetStudies(), isOlder);
     return areOlder ? DescribeModalitiesAndBegin(**newest) : "";
 }
 

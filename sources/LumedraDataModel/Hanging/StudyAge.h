@@ -19,6 +19,8 @@ std::string DescribeStudyDate(const DMDicomTreeElement& element, const DMDisplay
 // before and the night after belong to it.
 std::vector<std::string> DescribeOtherStudiesOfSameDay(const DMDicomTreeElement& study,
                                                        const std::function<bool(const DMDicomTreeElement&)>& isMeant);
+// "24-12-2026 09:12", as a picture tells it that leaves the others; empty when the patient has no other of that day
+std::string DescribeTimeAmongStudiesOfSameDay(const DMDicomTreeElement& element);
 // Of the same patient and without a date: one may be the newest.
 std::size_t CountUnopenedUndatedStudies(const DMDicomTreeElement& element, const DMDisplaySetManager& opened);
 // "CR 24-12-2026 11:30": the patient's newest study, when all that are opened are older. Empty otherwise.

@@ -218,6 +218,28 @@ TEST_F(PrintTest, LengthsAtTheDetectorDoNotPassForTrueOnes) {
     EXPECT_NE(print("GEOMETRY"), print("")) << "a note stands there";
 }
 
+TEST_F(PrintTest, OneOfTwoStudiesOfADayDoesNotPassForTheOther) {
+    const auto print = [&] {
+        constexpr ShownOverlays withTexts{true, true, true, false, true, true};
+        DMPrintController controller(MakePrinter("Png", 500, 500), 1, 1, withTexts, station.GetView());
+        controller.AddCurrentFrame();
+        controller.ExportPages();
+        const QString file = folder.filePath(GetFiles().at(0));
+        const QImage picture(file);
+        QFile::remove(file);
+        return picture;
+    };
+    const auto images = station.Show(CtSlices(1));
+    auto& study = *images.front()->GetAncestor(level::Study);
+    const QImage alone = print();
+    study.GetParent()->AddChild(std::make_unique<DMDicomTreeElement>(level::Study));
+    auto& other = *study.GetParent()->GetChildren().back();
+    other.SetAttributeValue(tag::StudyDate, "20200101");
+    EXPECT_EQ(print(), alone);
+    other.SetAttributeValue(tag::StudyDate, study.GetAttributeValue(tag::StudyDate, Relatives::All).value_or(""));
+    EXPECT_NE(print(), alone) << "its time stands there";
+}
+
 TEST_F(PrintTest, APaperShowsTheImageAsItsViewDoesInTrueProportions) {
     station.Show(CtSlices(3));
     DMFrameView& view = station.GetView();

@@ -174,6 +174,26 @@ TEST(ViewportTexts, TellThatAnotherStudyIsNewerOrMayBeSinceItHasNoDate) {
     }
 }
 
+TEST(ViewportTexts, TellThatAnotherStudyOfTheDayIsNewer) {
+    ViewingStation station;
+    const auto images = station.AddImages(Join(CtSlices(1, 1, "20241225"), CtSlices(1, 2, "20241225")));
+    auto &opened = *images.front()->GetAncestor(level::Study), &other = *images.back()->GetAncestor(level::Study);
+    other.SetAttributeValue(tag::StudyTime, "091200");
+    other.SetSelected(false, false, true);
+    station.Hang();
+    station.ReceiveAll();
+    constexpr struct {
+        const char* time;
+        int warnings;
+    } cases[] = {{"020000", 1}, {"091200", 0}, {"101500", 0}, {"", 0}};
+    for (const auto& [time, warnings] : cases) {
+        opened.SetAttributeValue(tag::StudyTime, time);
+        station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+        EXPECT_THAT(GetTexts(station.GetView()), Contains("Newer study, not opened: 25-12-2024 09:12").Times(warnings))
+            << time;
+    }
+}
+
 TEST(ViewportTexts, TellHowManyRadiographsNobodyHasSeen) {
     ViewingStation station;
     station.Show(samples::Mammography({.matrix = 32}), 1, 2);
