@@ -75,9 +75,15 @@ DiscPatients FindPatients(const std::vector<DMDicomTreeElement*>& images) {
 }
 
 std::string GetNames(const DiscPatients& patients) {
+    const auto describe = [&](const DiscPatient& patient) {
+        if (patient.name.empty())
+            return "ID " + patient.id;
+        const bool hasNamesake = std::ranges::count(patients, patient.name, &DiscPatient::name) > 1;
+        return patient.name + (hasNamesake && !patient.id.empty() ? " (" + patient.id + ")" : "");
+    };
     std::string names;
-    for (const auto& [name, id, study] : patients)
-        names += (names.empty() ? "" : "; ") + (name.empty() ? "ID " + id : name);
+    for (const DiscPatient& patient : patients)
+        names += (names.empty() ? "" : "; ") + describe(patient);
     return names;
 }
 

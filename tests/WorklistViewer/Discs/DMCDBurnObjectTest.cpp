@@ -345,11 +345,13 @@ TEST_F(DMCDBurnObjectTest, AStudyUnderTwoNamesGoesOnADiscOnlyOnRequest) {
     const auto study = GetStoredValue(*GetImages("C1").front(), tag::StudyInstanceUID);
     Store({samples::CrThorax({.patient = {.id = "B1", .name = "Berg^Bo"}, .matrix = 16}).front()},
           {{tag::StudyInstanceUID, study}, {tag::SOPInstanceUID, "1.2.3"}});
+    Store({samples::CrThorax({.patient = {.id = "C2", .name = "Kim^Minji"}, .matrix = 16}).front()},
+          {{tag::StudyInstanceUID, study}, {tag::SOPInstanceUID, "1.2.4"}});
     QueryWorkList();
     EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
     EXPECT_THAT(Copy("C1", {IDYES, IDNO, IDNO}),
                 ElementsAre(HasSubstr("go on the same CD?"), more,
-                            AllOf(HasSubstr("several patients: Berg, Bo; Kim, Minji\n"),
+                            AllOf(HasSubstr("several patients: Berg, Bo; Kim, Minji (C1); Kim, Minji (C2)\n"),
                                   HasSubstr("all studies of this CD again:\nHansen, Anna (A1), study of"))));
     EXPECT_FALSE(fs::exists(disc));
 }
