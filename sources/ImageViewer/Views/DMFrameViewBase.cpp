@@ -6,6 +6,7 @@
 #include "ImageViewer/Views/ViewportTexts.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/AuxiliarySeries.h"
+#include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraDataModel/Hanging/SortDisplaySets.h"
@@ -614,9 +615,10 @@ void DMFrameViewBase::ResetOwnLook() {
 
 void DMFrameViewBase::TurnImages(const DMDisplaySet& set, const DMFrame& frame,
                                  const std::function<void(DMImage&)>& turn) {
+    const bool turnsAll = frame.IsStackModality() && CountScintigrams(*set.GetSeries()) == 0; // those hang singly
     std::vector<DMFrame*> turned;
     for (const auto& other : set.GetFrameList())
-        if (other->GetImage() == frame.GetImage() || frame.IsStackModality()) {
+        if (other->GetImage() == frame.GetImage() || turnsAll) {
             turn(*other->GetImage());
             turned.push_back(other.get());
         }

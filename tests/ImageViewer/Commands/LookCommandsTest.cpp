@@ -169,6 +169,21 @@ TEST_F(LookCommandsTest, ImagesOfAStackTurnTogetherAndRadiographsAlone) {
     EXPECT_THAT(stack, Each(ResultOf([this](const DMImage* image) { return GetOrientation(*image); }, 0)));
 }
 
+TEST_F(LookCommandsTest, AViewOfALungScanTurnsAlone) {
+    auto views = CtSlices(2);
+    for (auto& makeView : views)
+        makeView = [makeOriginal = makeView] {
+            auto view = makeOriginal();
+            view->putAndInsertString(DCM_Modality, "NM");
+            return view;
+        };
+    const auto images = station.Show(views);
+    ASSERT_THAT(images, SizeIs(2));
+    Run(command::Mirror);
+    EXPECT_NE(GetOrientation(*images[0]), 0);
+    EXPECT_EQ(GetOrientation(*images[1]), 0);
+}
+
 TEST_F(LookCommandsTest, TheArchiveGetsAnOrientationAndWhatTakesItBack) {
     station.Show(samples::CrThorax({.matrix = 64}));
     AttributeWriter& writer = station.document.GetOperations().GetAttributeWriter();
