@@ -226,7 +226,7 @@ ImageChanges DMLumedraWorkflow::FindImageChanges(const DMDicomTreeElement& study
         return {};
     std::vector<AskForChanges> questionsBeside;
     for (const auto* const other : studiesBeside)
-        questionsBeside.push_back(RememberImages(*other, MakeQueryProfile(profile)));
+        questionsBeside.push_back(RememberImages(*other, *location));
     return ::FindImageChanges(study, MakeQueryProfile(profile), longestSilence, questionsBeside);
 }
 

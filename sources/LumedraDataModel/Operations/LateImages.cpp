@@ -408,7 +408,7 @@ std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Question>& que
         try {
             const auto patient = ReadNotedStudy(note);
             const auto& study = *patient->GetChildren().front();
-            ImageChanges changes = RememberImages(study, ReadNotedSearch(note, archive))(stop);
+            ImageChanges changes = RememberImages(study, archive, ReadWantedSeries(note))(stop);
             if (!archive.IsSameArchive(ReadNotedArchive(note))) { // what a new one has not got yet is not gone
                 changes.removed.clear();
                 changes.removedDocuments.clear();

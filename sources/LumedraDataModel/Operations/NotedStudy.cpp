@@ -15,12 +15,11 @@ namespace {
 namespace field {
 constexpr const char* characterSet = "Character Set";
 constexpr const char* otherPatient = "Other Patient ";
-constexpr const char* wanted = "Wanted ";
 constexpr const char* series = "Series ";
 constexpr const char* corrected = "Corrected ";
 } // namespace field
 
-const std::string wantedSeries = field::wanted + XmlTagName(tag::SeriesInstanceUID);
+const std::string wantedSeries = "Wanted " + XmlTagName(tag::SeriesInstanceUID);
 
 constexpr std::uint32_t studyTags[] = {tag::PatientID, tag::PatientName, tag::StudyInstanceUID};
 
@@ -85,9 +84,6 @@ void ForEachField(const DiskNote& note, std::string_view beginning, const Use& u
 
 DiskNote::Fields NoteStudy(const DMDicomTreeElement& study, const DMPACSProfile& profile) {
     DiskNote::Fields fields = NoteWithoutImages(study, profile);
-    if (profile.ShowsQueryResultsOnly())
-        for (const auto& key : profile.GetQueryFilter().GetAttributes())
-            fields[field::wanted + XmlTagName(key.GetTag())] = key.GetValue();
     for (const auto& series : study.GetChildren())
         fields[field::series + GetValue(*series, tag::SeriesInstanceUID)] = ListImages(*series);
     return fields;
@@ -97,10 +93,8 @@ DiskNote::Fields NoteFormerStudy(const std::vector<DMDicomTreeElement*>& images,
                                  const std::optional<DiskNote>& earlier) {
     std::map<std::string, std::set<std::string>> leaving; // by their series
     if (earlier)
-        ForEachField(*earlier, wantedSeries, [&](const auto&, const auto& uids) {
-            for (const std::string& uid : SplitString(uids, '\\'))
-                leaving[uid];
-        });
+        for (const std::string& uid : ReadWantedSeries(*earlier))
+            leaving[uid];
     for (const auto* const image : images)
         leaving[GetValue(*image, tag::SeriesInstanceUID, Relatives::Ancestors)].insert(
             GetValue(*image, tag::SOPInstanceUID));
@@ -174,10 +168,10 @@ std::unique_ptr<DMDicomTreeElement> ReadNotedStudy(const DiskNote& note) {
     return patient;
 }
 
-DMQueryProfile ReadNotedSearch(const DiskNote& note, const DMArchiveLocation& archive) {
-    std::vector<DMDicomAttribute> wanted;
-    ForEachField(note, field::wanted,
-                 [&](const auto& tag, const auto& value) { wanted.emplace_back(ParseHexTag(tag), value); });
-    const DMSearchFilter filter("", std::move(wanted));
-    return {&archive, &filter, DMSelectionFilter(SelectionType::MatchingStudies), true};
+std::set<std::string> ReadWantedSeries(const DiskNote& note) {
+    const auto wanted = note.GetFields().find(wantedSeries);
+    if (wanted == note.GetFields().end())
+        return {};
+    const auto uids = SplitString(wanted->second, '\\');
+    return {uids.begin(), uids.end()};
 }

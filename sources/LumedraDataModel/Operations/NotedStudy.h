@@ -1,7 +1,6 @@
 #pragma once
 
 #include "LumedraDataModel/Operations/DiskNote.h"
-#include "StudyDataModel/Searches/DMQueryProfile.h"
 
 #include <memory>
 #include <optional>
@@ -11,7 +10,7 @@ class DMDicomAttributesContainer;
 class DMDicomTreeElement;
 class DMPACSProfile;
 
-// A note of a study tells which images the user knows, and what he has searched for: enough for RememberImages.
+// A note of a study tells which images the user knows: enough for RememberImages.
 DiskNote::Fields NoteStudy(const DMDicomTreeElement& study, const DMPACSProfile& profile);
 // What stays when these images of one study go, and may still come to their series, or to the study if nothing stays.
 // Also to those of which the earlier note tells this.
@@ -25,4 +24,4 @@ void NoteCorrections(DiskNote::Fields& ownedStudy, const DMDicomTreeElement& ele
 bool StaysAny(const DiskNote::Fields& formerStudy);
 std::set<std::string> ReadNotedImages(const DiskNote& note);              // their UIDs
 std::unique_ptr<DMDicomTreeElement> ReadNotedStudy(const DiskNote& note); // as the only one of its patient
-DMQueryProfile ReadNotedSearch(const DiskNote& note, const DMArchiveLocation& archive);
+std::set<std::string> ReadWantedSeries(const DiskNote& note);             // none stands for all

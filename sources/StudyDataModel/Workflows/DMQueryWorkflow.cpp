@@ -262,7 +262,7 @@ DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeEleme
     const int level = element.GetLevel();
     Question question{level, {}, {}};
     QueryCriteria& criteria = question.criteria;
-    if (level >= level::Patient) // a study has been found by them already
+    if (level >= level::Patient) // of a study that they have found, all is to be seen
         criteria = profile.GetSearchAttributes(level == level::WorkList);
     switch (level) {
     case level::WorkList:
@@ -398,10 +398,6 @@ DMDicomCommand::Datasets DMQueryWorkflow::FindChildren(const Question& question,
         keys.emplace_back(tag::PatientID);
     auto answers = Query(keys);
     std::erase_if(answers, [this](const auto& answer) { return IsOfAnyOf(*answer, otherPatients); });
-    if (childLevel == level::Series)
-        std::erase_if(answers, [search = profile.GetSearchAttributes(false)](const auto& series) {
-            return IsUnwantedSeries(*series, search);
-        });
     return answers;
 }
 

@@ -10,7 +10,6 @@
 #include "Platform/Windows/UserWait.h"
 #include "StudyDataModel/Images/Corrections.h"
 #include "StudyDataModel/Images/ExaminationRecord.h"
-#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "StudyDataModel/WorkList/StudiesOfOneDay.h"
 #include "StudyDataModel/Workflows/ArchiveConnection.h"
 #include "StudyDataModel/Workflows/QueryCriteria.h"
@@ -132,13 +131,10 @@ public:
                    DMDicomCommandFacade& archive)
         : known(known), location(location), longestSilence(longestSilence), archive(archive) {}
 
-    // They also tell what a profile searches for and, with most archives, whose they are.
-    DMDicomCommand::Datasets AskForSeries(const QueryCriteria& search) const {
-        std::vector tags{tag::SeriesInstanceUID, tag::Modality,         tag::SeriesNumber,
-                         tag::SeriesDescription, tag::BodyPartExamined, tag::NumberOfSeriesRelatedInstances};
-        for (const auto& key : search)
-            if (DMPACSMetaModel::GetInstance().FindLevelOfTag(key.GetTag()) == level::Series)
-                tags.push_back(key.GetTag());
+    // With most archives, they also tell whose they are.
+    DMDicomCommand::Datasets AskForSeries() const {
+        const std::vector tags{tag::SeriesInstanceUID, tag::Modality,         tag::SeriesNumber,
+                               tag::SeriesDescription, tag::BodyPartExamined, tag::NumberOfSeriesRelatedInstances};
         auto withPatient = tags;
         withPatient.insert(withPatient.end(), {tag::PatientID, tag::PatientName});
         try { // it belongs to studies, so an archive may refuse that
@@ -374,13 +370,14 @@ bool IsAnyPictureLeft(const SeriesByUid& known, const ImageChanges& changes) {
 }
 
 // Without what else has come for the patient
-ImageChanges FindChangesOfStudy(const KnownStudy& known, const QueryCriteria& search, const StudyInArchive& present) {
-    auto presentSeries = present.AskForSeries(search);
+ImageChanges FindChangesOfStudy(const KnownStudy& known, const StudyInArchive& present, const Uids& wantedSeries = {}) {
+    auto presentSeries = present.AskForSeries();
     const auto presentStudies = present.AskForStudy();
     const auto newPatient = FindNewPatient(known, presentSeries, presentStudies);
-    std::erase_if(presentSeries, [&](const auto& series) { // but not a report that was stored from here
-        return IsOfAnyOf(*series, known.otherPatients) ||
-               (!known.series.contains(GetUid(*series)) && IsUnwantedSeries(*series, search));
+    std::erase_if(presentSeries, [&](const auto& series) {
+        const bool isWanted =
+            wantedSeries.empty() || wantedSeries.contains(GetUid(*series)) || known.series.contains(GetUid(*series));
+        return !isWanted || IsOfAnyOf(*series, known.otherPatients);
     });
     auto changes = Compare(known.series, presentSeries, present);
     changes.patient = newPatient;
@@ -419,10 +416,9 @@ ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProf
         DMDicomCommandFacade archive;
         archive.SetStopToken(stop);
         const StudyInArchive present(known, *profile.GetArchiveLocation(), longestSilence, archive);
-        const auto search = profile.GetSearchAttributes(false);
-        changes = FindChangesOfStudy(known, search, present);
+        changes = FindChangesOfStudy(known, present);
         try {
-            present.AskForOtherStudies(search, changes);
+            present.AskForOtherStudies(profile.GetSearchAttributes(false), changes);
         } catch (const DMException& exception) { // what has become of this study is more important
             if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
                 throw;
@@ -434,13 +430,14 @@ ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProf
     return changes;
 }
 
-AskForChanges RememberImages(const DMDicomTreeElement& study, DMQueryProfile profile) {
-    return [known = std::make_shared<const KnownStudy>(study),
-            profile = std::make_shared<const DMQueryProfile>(std::move(profile))](const std::stop_token& stop) {
-        DMDicomCommandFacade archive;
-        archive.SetStopToken(stop);
-        const StudyInArchive present(*known, *profile->GetArchiveLocation(), 5s, archive);
-        return FindChangesOfStudy(*known, profile->GetSearchAttributes(false), present);
+AskForChanges RememberImages(const DMDicomTreeElement& study, const DMArchiveLocation& archive,
+                             std::set<std::string> wantedSeries) {
+    return [known = std::make_shared<const KnownStudy>(study), archive,
+            wantedSeries = std::move(wantedSeries)](const std::stop_token& stop) {
+        DMDicomCommandFacade facade;
+        facade.SetStopToken(stop);
+        const StudyInArchive present(*known, archive, 5s, facade);
+        return FindChangesOfStudy(*known, present, wantedSeries);
     };
 }
 

@@ -38,9 +38,11 @@ struct ImageChanges {
 };
 
 // Asks the archive what has changed since the study was remembered, which may have left the tree by then, without other
-// studies. For a thread that may wait for it. Throws when the archive does not tell.
+// studies. Of series that were not there only the wanted ones count, if any are named. For a thread that may wait for
+// it. Throws when the archive does not tell.
 using AskForChanges = std::function<ImageChanges(const std::stop_token&)>;
-AskForChanges RememberImages(const DMDicomTreeElement& study, DMQueryProfile profile);
+AskForChanges RememberImages(const DMDicomTreeElement& study, const DMArchiveLocation& archive,
+                             std::set<std::string> wantedSeries = {});
 
 // Where the archive has images that are gone from their study
 struct NewPlace {

@@ -64,13 +64,6 @@ bool IsOfAnyOf(const DMDataset& answer, const DMDicomTreeElement::PatientNames& 
     return patientId && patients.contains(*patientId);
 }
 
-bool IsUnwantedSeries(const DMDataset& answer, QueryCriteria wanted) {
-    std::erase_if(wanted, [](const auto& key) {
-        return DMPACSMetaModel::GetInstance().FindLevelOfTag(key.GetTag()) != level::Series;
-    });
-    return SpeaksAgainst(answer, wanted);
-}
-
 bool BeginsToday(const std::string& dateRange) {
     std::string today = "TODAY", time;
     ExpandRelativeDate(today, time);

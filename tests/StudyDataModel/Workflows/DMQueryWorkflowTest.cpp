@@ -50,6 +50,19 @@ TEST_F(DMQueryWorkflowTest, TheWorkListFindsAllPatientsAndTheImagesOfTheSelectio
     EXPECT_TRUE(workList.HasSelectedImages());
 }
 
+// An ultrasound may lie in the study of the mammograms.
+TEST_F(DMQueryWorkflowTest, AStudyThatIsFoundByOneOfItsSeriesHasThemAll) {
+    const auto location = Location();
+    Query(workList);
+    const auto all = workList.GetSelectedStudies().at(0)->GetChildren().size();
+    ASSERT_GT(all, 1U);
+    const auto description =
+        workList.GetSelectedStudies()[0]->GetChildren().front()->GetAttributeValue(tag::SeriesDescription);
+    const DMSearchFilter filter("", {DMDicomAttribute(tag::SeriesDescription, description.value())});
+    Query(workList, {&location, &filter, DMSelectionFilter(), true});
+    EXPECT_THAT(workList.GetSelectedStudies().at(0)->GetChildren(), SizeIs(all));
+}
+
 TEST_F(DMQueryWorkflowTest, AnArchiveThatWantsAConditionGetsOne) {
     archive.Order("fault find status 0xA900 times 1");
     EXPECT_THAT(Query(workList)->errors, IsEmpty());

@@ -149,14 +149,14 @@ TEST_F(ImageChangesTest, TellReportsApart) {
     EXPECT_EQ(FindImageChanges(*study, Profile(Location()), 5s).removedDocuments.size(), 1U);
 }
 
-TEST_F(ImageChangesTest, AreNoneOfSeriesThatTheProfileDoesNotSearchFor) {
+TEST_F(ImageChangesTest, IncludeSeriesThatWouldNotHaveFoundTheStudy) {
     const auto wanted = GetSeries().GetAttributeValue(tag::SeriesDescription).value();
     const DMSearchFilter filter("", {DMDicomAttribute(tag::SeriesDescription, wanted)});
     const auto location = Location();
     const DMQueryProfile profile(&location, &filter, DMSelectionFilter(), true);
-    EXPECT_THAT(FindImageChanges(*study, profile, 5s).removed, testing::IsEmpty()) << "what is open is still there";
+    EXPECT_THAT(FindImageChanges(*study, profile, 5s).added, testing::IsEmpty());
     study->RemoveChildren(
         [&](const auto& series) { return series.GetAttributeValue(tag::SeriesDescription) != wanted; });
     ASSERT_EQ(study->GetChildren().size(), 1U);
-    EXPECT_EQ(FindImageChanges(*study, profile, 5s).added.size(), 0U);
+    EXPECT_THAT(FindImageChanges(*study, profile, 5s).added, testing::SizeIs(1));
 }
