@@ -80,6 +80,14 @@ TEST_P(ForeignArchivesTest, TakeFindAndSendAStudy) {
     studies[0]->FindString(tag::StudyInstanceUID, study);
     EXPECT_EQ(study, ValueOf(tag::StudyInstanceUID));
 
+    DMDataset imageAlone;
+    imageAlone.SetValue(tag::QueryRetrieveLevel, "IMAGE");
+    imageAlone.SetValue(tag::SOPInstanceUID, ValueOf(tag::SOPInstanceUID));
+    imageAlone.SetValue(tag::StudyInstanceUID, "");
+    const auto images = finder.Query(imageAlone);
+    ASSERT_EQ(images.size(), 1u);
+    EXPECT_EQ(images[0]->FindValue(tag::StudyInstanceUID), study);
+
     DMDataset identifiers;
     identifiers.SetValue(tag::PatientID, ValueOf(tag::PatientID));
     identifiers.SetValue(tag::SOPInstanceUID, ValueOf(tag::SOPInstanceUID));

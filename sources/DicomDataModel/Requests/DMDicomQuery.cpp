@@ -24,9 +24,19 @@ bool HasPrivateCondition(const DMDataset& request) {
     return false;
 }
 
+// Some archives refuse to look for images when the question does not name the levels above them.
+void AddKeysAboveImages(DMDataset& request) {
+    if (request.FindValue(tag::QueryRetrieveLevel) != "IMAGE")
+        return;
+    for (const auto tag : {tag::StudyInstanceUID, tag::SeriesInstanceUID})
+        if (!request.FindValue(tag))
+            request.SetValue(tag, "");
+}
+
 } // namespace
 
 DMDicomCommand::Datasets DMDicomQuery::Query(DMDataset& request) {
+    AddKeysAboveImages(request);
     request.PutPrivateCreators();
     Datasets answers;
     try {
