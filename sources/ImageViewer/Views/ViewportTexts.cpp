@@ -108,6 +108,12 @@ std::string DescribeOtherPatient(const DMImage& image) {
     return FormatPatient(name, isListed ? "" : id);
 }
 
+// "Right side"; empty when the image does not tell it.
+std::string DescribeSide(DMImage& image) {
+    const std::string side = GetMammographyView(image).side;
+    return side.empty() ? "" : platform::LoadString(side == "L" ? leftSideText : rightSideText);
+}
+
 } // namespace
 
 void AddNotesForPaper(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* configuration, const DMFrame& frame,
@@ -121,6 +127,8 @@ void AddNotesForPaper(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* 
         add(platform::LoadString(sizesAtDetector), note);
     if (!configuration)
         return;
+    if (const std::string side = DescribeSide(*frame.GetImage()); !side.empty())
+        add(side, identity);
     if (const std::string owner = DescribeOtherPatient(*frame.GetImage()); !owner.empty())
         add(platform::FormatString(nameInImageText, {owner}), warning);
     if (const std::string time = DescribeTimeAmongStudiesOfSameDay(*frame.GetImage()); !time.empty())
@@ -153,12 +161,11 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
     if (!status.studyDescription.empty() && !Shows(configuration, tag::StudyDescription))
         AddLine(status.studyDescription, identity);
     AddWarnings(status);
-    if (const std::string side = GetMammographyView(*frame.GetImage()).side; status.hasBothSides && !side.empty()) {
-        const std::string text = platform::LoadString(side == "L" ? leftSideText : rightSideText);
+    if (const std::string side = DescribeSide(*frame.GetImage()); status.hasBothSides && !side.empty()) {
         if (status.priorDate.empty())
-            AddLine(text, identity);
+            AddLine(side, identity);
         else
-            warnings.push_back(&AddLine(text, warning)); // it may be there for want of the other one
+            warnings.push_back(&AddLine(side, warning)); // it may be there for want of the other one
     }
     if (const std::string owner = DescribeOtherPatient(*frame.GetImage()); !owner.empty())
         warnings.push_back(&AddLine(platform::FormatString(nameInImageText, {owner}), warning));

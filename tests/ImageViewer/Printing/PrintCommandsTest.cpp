@@ -30,6 +30,7 @@ namespace {
 
 using ShownOverlays = DMPrintDlg::ShownOverlays;
 constexpr ShownOverlays withoutTexts{true, true, true, false, false, false};
+constexpr ShownOverlays withTexts{true, true, true, false, true, true};
 
 class PrintTest : public Test {
 protected:
@@ -46,6 +47,17 @@ protected:
     }
 
     QStringList GetFiles() const { return QDir(folder.path()).entryList(QDir::Files, QDir::Name); }
+
+    QImage Print(const ShownOverlays& overlays, int width = 500, int height = 500) {
+        DMPrintController controller(MakePrinter("Png", width, height), 1, 1, overlays, station.GetView());
+        controller.AddCurrentFrame();
+        controller.ExportPages();
+        const QString file = folder.filePath(GetFiles().at(0));
+        const QImage picture(file);
+        EXPECT_TRUE(picture.textKeys().isEmpty());
+        QFile::remove(file);
+        return picture;
+    }
 
     const QTemporaryDir folder;
     ViewingStation station;
@@ -148,41 +160,20 @@ TEST_F(PrintTest, SelectedMammogramsOfViewportsOfUnequalSizeHaveOneScale) {
 
 // Whose image it is must not be told where the user has switched the texts off.
 TEST_F(PrintTest, TheNameOfThePatientIsWhereTheTextsShowIt) {
-    const auto print = [&](const ShownOverlays& overlays) {
-        const auto printer = MakePrinter("Png", 500, 500);
-        DMPrintController controller(printer, 1, 1, overlays, station.GetView());
-        controller.AddCurrentFrame();
-        controller.ExportPages();
-        const QString file = folder.filePath(GetFiles().at(0));
-        const QImage picture(file);
-        EXPECT_TRUE(picture.textKeys().isEmpty());
-        QFile::remove(file);
-        return picture;
-    };
     DMImage& image = *station.Show(CtSlices(1)).front();
     const auto rename = [&](const char* name) {
         image.GetAncestor(level::Patient)->SetAttributeValue(tag::PatientName, name);
     };
-    constexpr ShownOverlays withTexts{true, true, true, false, true, true};
-    const QImage without = print(withoutTexts), with = print(withTexts);
+    const QImage without = Print(withoutTexts), with = Print(withTexts);
     rename("Quite^Another");
-    EXPECT_EQ(print(withoutTexts), without);
-    EXPECT_NE(print(withTexts), with);
+    EXPECT_EQ(Print(withoutTexts), without);
+    EXPECT_NE(Print(withTexts), with);
 }
 
 TEST_F(PrintTest, AWidePictureLiesOnItsSideTogetherWithItsTexts) {
     station.Show({samples::DxPelvis({.matrix = 256}).front()});
-    const auto print = [&](int width, int height) {
-        constexpr ShownOverlays withTexts{true, true, true, false, true, true};
-        DMPrintController controller(MakePrinter("Png", width, height), 1, 1, withTexts, station.GetView());
-        controller.AddCurrentFrame();
-        controller.ExportPages();
-        const QString file = folder.filePath(GetFiles().at(0));
-        const QImage picture(file);
-        QFile::remove(file);
-        return picture;
-    };
-    const QImage upright = print(900, 600).transformed(QTransform().rotate(90)), turned = print(600, 900);
+    const QImage upright = Print(withTexts, 900, 600).transformed(QTransform().rotate(90)),
+                 turned = Print(withTexts, 600, 900);
     ASSERT_EQ(turned.size(), upright.size());
     int different = 0;
     for (int y = 0; y < turned.height(); ++y)
@@ -219,25 +210,26 @@ TEST_F(PrintTest, LengthsAtTheDetectorDoNotPassForTrueOnes) {
 }
 
 TEST_F(PrintTest, OneOfTwoStudiesOfADayDoesNotPassForTheOther) {
-    const auto print = [&] {
-        constexpr ShownOverlays withTexts{true, true, true, false, true, true};
-        DMPrintController controller(MakePrinter("Png", 500, 500), 1, 1, withTexts, station.GetView());
-        controller.AddCurrentFrame();
-        controller.ExportPages();
-        const QString file = folder.filePath(GetFiles().at(0));
-        const QImage picture(file);
-        QFile::remove(file);
-        return picture;
-    };
     const auto images = station.Show(CtSlices(1));
     auto& study = *images.front()->GetAncestor(level::Study);
-    const QImage alone = print();
+    const QImage alone = Print(withTexts);
     study.GetParent()->AddChild(std::make_unique<DMDicomTreeElement>(level::Study));
     auto& other = *study.GetParent()->GetChildren().back();
     other.SetAttributeValue(tag::StudyDate, "20200101");
-    EXPECT_EQ(print(), alone);
+    EXPECT_EQ(Print(withTexts), alone);
     other.SetAttributeValue(tag::StudyDate, study.GetAttributeValue(tag::StudyDate, Relatives::All).value_or(""));
-    EXPECT_NE(print(), alone) << "its time stands there";
+    EXPECT_NE(Print(withTexts), alone) << "its time stands there";
+}
+
+TEST_F(PrintTest, OneHandDoesNotPassForTheOther) {
+    DMImage& image = *station.Show(CtSlices(1)).front();
+    const auto print = [&](const char* side) {
+        image.SetAttributeValue(tag::ImageLaterality, side);
+        return Print(withTexts);
+    };
+    const QImage right = print("R"), left = print("L"), neither = print("");
+    EXPECT_NE(right, left);
+    EXPECT_NE(left, neither);
 }
 
 TEST_F(PrintTest, APaperShowsTheImageAsItsViewDoesInTrueProportions) {

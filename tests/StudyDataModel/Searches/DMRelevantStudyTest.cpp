@@ -60,7 +60,7 @@ TEST_F(RelevantStudyTest, FirstSetThatFindsAPriorDecides) {
     AddStudy("6", "20030101", "1000", "CT");
     EXPECT_EQ(Find(), Elements{&sameModality});
     auto& sameMoment = AddStudy("7", "20040101", "1000", "CT");
-    EXPECT_EQ(Find(), Elements{&sameMoment});
+    EXPECT_EQ(Find(), (Elements{&sameMoment, &sameModality})) << "that may be another part of one examination";
 }
 
 TEST_F(RelevantStudyTest, AConditionThatWasRemovedLeavesTheOthers) {
