@@ -14,6 +14,7 @@
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 #include "WorklistViewer/QualityControl/DescribeImages.h"
 #include "WorklistViewer/QualityControl/DescribeReading.h"
+#include "WorklistViewer/QualityControl/PersonalData.h"
 
 #include <QDateTime>
 #include <QGridLayout>
@@ -59,6 +60,12 @@ std::string DescribeValue(const DMImage& image, std::uint32_t tag) {
     const auto* const definition = DMPACSMetaModel::GetInstance().FindTagDefinition(tag);
     const bool isTold = definition && definition->queryUsage == 0;
     return isTold || image.IsLoaded() ? "(none)" : "(not known)";
+}
+
+std::string GetName(std::uint32_t tag) {
+    const auto* const personal = std::ranges::find(personalData, tag, &PersonalValue::tag);
+    return personal != std::end(personalData) ? personal->name
+                                              : DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("");
 }
 
 // A click on the patient selects the newest one only.
@@ -190,10 +197,10 @@ void DMConfirmationDialog::TellNewReading() const {
 
 void DMConfirmationDialog::AddConsequences() {
     for (const auto& [tag, attribute] : action.GetModifiedAttributes().GetAttributes()) {
-        const DMDicomTag* const definition = DMPACSMetaModel::GetInstance().FindTagDefinition(tag);
+        const std::string name = GetName(tag);
         const bool isShown = std::ranges::find(items, tag, &Item::tag) != items.end();
-        if (definition && !isShown && tag != tag::StudyInstanceUID)
-            items.push_back({.tag = tag, .name = definition->name, .newValue = attribute.GetValue()});
+        if (!name.empty() && !isShown && tag != tag::StudyInstanceUID)
+            items.push_back({.tag = tag, .name = name, .newValue = attribute.GetValue()});
     }
 }
 

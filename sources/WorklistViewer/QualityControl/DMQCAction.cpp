@@ -10,6 +10,7 @@
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
+#include "WorklistViewer/QualityControl/PersonalData.h"
 #include "WorklistViewer/QualityControl/WaitForArchive.h"
 
 #include <set>
@@ -158,10 +159,10 @@ void DMQCAction::AddImagesOfArchive() {
 std::vector<DMDicomAttributesContainer> DMQCAction::FindStudies(std::uint32_t tag, const std::string& value) const {
     DMDicomTreeElement found(level::WorkList);
     const DMSearchFilter filter("TargetCheck", {DMDicomAttribute(tag, value)}, false);
-    const std::vector<std::uint32_t> keys{tag::PatientID,       tag::PatientName,     tag::PatientBirthDate,
-                                          tag::PatientSex,      tag::PatientAge,      tag::Allergies,
-                                          tag::StudyDate,       tag::StudyTime,       tag::StudyDescription,
-                                          tag::AccessionNumber, tag::StudyInstanceUID};
+    const std::vector<std::uint32_t> keys{tag::PatientID,        tag::PatientName,     tag::PatientBirthDate,
+                                          tag::PatientSex,       tag::PatientAge,      tag::Allergies,
+                                          tag::MedicalAlerts,    tag::StudyDate,       tag::StudyTime,
+                                          tag::StudyDescription, tag::AccessionNumber, tag::StudyInstanceUID};
     WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.FlatQuery(found, keys, location, &filter); });
     const std::string characterSet = FindCharacterSet(GetFirstSource());
     std::vector<DMDicomAttributesContainer> studies;

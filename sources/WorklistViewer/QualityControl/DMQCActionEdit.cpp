@@ -14,6 +14,7 @@
 #include "StudyDataModel/Searches/DMSearchFilter.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/DMDate.h"
+#include "WorklistViewer/QualityControl/PersonalData.h"
 #include "WorklistViewer/QualityControl/WaitForArchive.h"
 
 #include <cstdio>
@@ -68,8 +69,8 @@ bool IsSex(const std::string& value) {
 }
 
 bool IsInvalidDate(const DMDicomAttribute& value) {
-    const auto representation = DMPACSMetaModel::GetInstance().GetTagValueRepresentation(value.GetTag());
-    return representation == DMValueRepresentation::DA && !DMDate(value).IsValid();
+    const auto* const definition = DMPACSMetaModel::GetInstance().FindTagDefinition(value.GetTag());
+    return definition && definition->valueRepresentation == DMValueRepresentation::DA && !DMDate(value).IsValid();
 }
 
 // An archive cuts off what is too long, and takes a backslash for the end of a value: patient "A\2" would become "A".
@@ -94,18 +95,18 @@ bool CanBeStored(const DMDicomAttribute& value) {
     return true;
 }
 
-// Of one patient: not each of his studies need tell of them all.
-std::string CollectAllergies(const std::vector<Attributes>& studies) {
-    std::set<std::string> allergies;
+// Of one patient, his allergies, say: not each of his studies need tell of them all.
+std::string CollectValues(const std::vector<Attributes>& studies, std::uint32_t tag) {
+    std::set<std::string> collected;
     for (const auto& study : studies) {
-        std::istringstream values(GetValue(study, tag::Allergies));
+        std::istringstream values(GetValue(study, tag));
         for (std::string value; std::getline(values, value, '\\');)
-            allergies.insert(Trim(value));
+            collected.insert(Trim(value));
     }
-    allergies.erase("");
+    collected.erase("");
     std::string text;
-    for (const auto& allergy : allergies)
-        text += (text.empty() ? "" : "\\") + allergy;
+    for (const auto& value : collected)
+        text += (text.empty() ? "" : "\\") + value;
     return text;
 }
 
@@ -160,7 +161,7 @@ DMQCAction::Images DMQCActionEdit::PrepareImageList() {
         return GetSources();
     auto images = DMQCAction::PrepareImageList();
     const auto isTold = [](const DMDicomTag* definition) { return definition->queryUsage == 0; };
-    if (!std::ranges::all_of(editableAttributes, isTold))
+    if (MovesImages() || !std::ranges::all_of(editableAttributes, isTold)) // a move may leave personal data behind
         LoadValues({&GetFirstSource()});
     return images;
 }
@@ -241,7 +242,7 @@ void DMQCActionEdit::SetModifiedAttributes(const Attributes& values) {
     valid = true;
     targetPatientExists = false;
     doubt.clear();
-    newAllergies.reset();
+    newPersonalData.RemoveAllAttributes();
     if (NeedsTargetCheck())
         CheckTarget(modified);
     else
@@ -332,8 +333,9 @@ void DMQCActionEdit::CheckTarget(Attributes& values) {
         if (study && MovesImages())
             values.SetAttributeValue(tag::StudyInstanceUID, GetValue(*study, tag::StudyInstanceUID));
         if (IsForAnotherPerson(values)) {
-            newAllergies = IsNew(values, tag::Allergies) ? GetValue(values, tag::Allergies) : CollectAllergies(studies);
-            values.SetAttributeValue(tag::Allergies, *newAllergies);
+            newPersonalData = FindPersonalData(studies, values);
+            for (const auto& [tag, attribute] : newPersonalData.GetAttributes())
+                values.SetAttribute(attribute);
         }
         valid = true;
         SetHint(study ? level::Study : level::Patient, !targetPatientExists);
@@ -383,6 +385,28 @@ bool DMQCActionEdit::IsForAnotherPerson(const Attributes& values) const {
            std::ranges::any_of(identityTags, [&](auto tag) {
                return IsNew(values, tag) && !AreSameInCapitals(GetValue(values, tag), GetSourceValue(tag));
            });
+}
+
+// All images that the action reaches are known, and have none.
+bool DMQCActionEdit::IsAbsent(std::uint32_t tag) const {
+    return MovesImages() && std::ranges::all_of(GetSources(), [=](const DMImage* image) {
+               return image->IsLoaded() && GetStoredValue(*image, tag).empty();
+           });
+}
+
+// What the other person's studies tell, and nothing of the former one. An emergency without an ID had no order: what
+// was typed for him goes along. So it does when a whole patient comes to the studies that he has under another ID.
+Attributes DMQCActionEdit::FindPersonalData(const std::vector<Attributes>& studies, const Attributes& values) const {
+    const bool isAboutAllergiesOnly = !MovesImages() || HasNoPatientId();
+    Attributes found;
+    for (const auto& [tag, name] : personalData) {
+        if (isAboutAllergiesOnly && tag != tag::Allergies)
+            continue;
+        const auto value = IsNew(values, tag) ? GetValue(values, tag) : CollectValues(studies, tag);
+        if (!value.empty() || !IsAbsent(tag)) // an archive adds what it is told, also an empty value
+            found.SetAttributeValue(tag, value);
+    }
+    return found;
 }
 
 // The one that the user has chosen, if it has the accession number, else the images' own, else any, unless there is no
@@ -693,9 +717,10 @@ Attributes DMQCActionEdit::MakeRequest() const {
     if (!MovesImages() && !HasNoPatientId())
         request.SetAttributeValue(tag::OtherPatientIDs, GetSourceValue(tag::PatientID));
     std::ranges::for_each(identityTags, complete);
-    if (newAllergies) // all images get them, also where the first one has the same already
-        request.SetAttributeValue(tag::Allergies, *newAllergies);
-    return request; // weight and size are another in each study
+    // All images get it, also where the first one has the same already. Weight and size are another in each study.
+    for (const auto& [tag, attribute] : newPersonalData.GetAttributes())
+        request.SetAttribute(attribute);
+    return request;
 }
 
 void DMQCActionEdit::LogPatient() {

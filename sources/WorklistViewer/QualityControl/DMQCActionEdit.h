@@ -111,6 +111,8 @@ private:
     void TakeNameAsWritten(const std::vector<Attributes>& studies, Attributes& values) const;
     bool IsNew(const Attributes& values, std::uint32_t tag) const; // not what the images have
     bool IsForAnotherPerson(const Attributes& values) const;
+    bool IsAbsent(std::uint32_t tag) const;
+    Attributes FindPersonalData(const std::vector<Attributes>& studies, const Attributes& values) const;
     const Attributes* ChooseStudy(const std::vector<Attributes>& studies, const std::string& accessionNumber,
                                   const Attributes& values) const;
     std::string FindDoubt(const Attributes& study, const Attributes& values) const;
@@ -135,7 +137,7 @@ private:
     std::set<std::uint32_t> disputedTags; // of which his studies, or the images, tell something else
     bool targetPatientExists = false;     // in the archive
     std::string doubt;
-    std::optional<std::string> newAllergies;    // of the other person whom the images go to
+    Attributes newPersonalData;                 // of the other person whom the images go to
     std::map<std::string, std::string> newAges; // by the studies of a patient who was born on another day
     DMDicomTreeElement::Children studiesOfPatient;
     std::string remarks;

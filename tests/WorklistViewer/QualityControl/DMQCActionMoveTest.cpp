@@ -3,6 +3,7 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Texts/StringTable.h"
+#include "WorklistViewer/QualityControl/PersonalData.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 
 using testing::ElementsAre;
@@ -122,6 +123,53 @@ TEST_F(DMQCActionMoveTest, NobodyGetsTheAllergiesOfAnother) {
     }
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::PatientWeight, tag::Allergies}),
                 testing::Contains("B1 90 Penicillin"));
+}
+
+// A device copies it from the order, also from a wrong one. Who has no ID had no order: it was typed for him.
+TEST_F(DMQCActionMoveTest, WhatADeviceHasCopiedFromTheWrongOrderDoesNotGoAlong) {
+    Store(samples::CrThorax({.patient = {.id = "B1", .name = "Berg^Bo", .birthDate = "19710402", .sex = "M"},
+                             .number = 2,
+                             .matrix = 16}),
+          {{tag::MedicalAlerts, "Asthma"}});
+    Changes ofWilma{{tag::MedicalAlerts, "MRSA"},      {tag::PatientComments, "Pacemaker"},
+                    {tag::PregnancyStatus, "3"},       {tag::OtherPatientIDs, "OLD"},
+                    {tag::OtherPatientNames, "Wrong"}, {tag::AdditionalPatientHistory, "Stroke"},
+                    {tag::PatientWeight, "60"},        {tag::PatientID, ""}};
+    const struct {
+        std::string id;
+        int level;
+        Changes changes;
+        std::string after;
+    } cases[] = {
+        {"C1", level::Study, {{tag::PatientID, "C2"}}, "C2 60 MRSA Pacemaker 3 OLD Wrong Stroke"}, // the same person
+        {"C1", level::Study, toBo, "B1 60 Asthma     "},
+        {"C1", level::Series, {{tag::PatientID, "C3"}, {tag::PatientName, "New^Nora"}}, "C3 60      "},
+        {"", level::Study, toBo, "B1 60 MRSA Pacemaker 3 OLD Wrong Stroke"},
+    };
+    for (int number = 1; const auto& [id, level, changes, after] : cases) {
+        ofWilma.back().second = id;
+        Store(samples::CrThorax({.patient = {.id = "C1", .name = "Wrong^Wilma"}, .number = number++, .matrix = 16}),
+              ofWilma);
+        QueryWorkList();
+        DMQCActionMove action("", location, *GetImages(id).front(), level, false);
+        action.PrepareImageList();
+        action.SetModifiedAttributes(Edit(action, changes));
+        EXPECT_TRUE(action.IsValid()) << action.GetHint();
+        EXPECT_EQ(CarryOut(action), 0);
+        EXPECT_THAT(AskArchive("IMAGE", {tag::PatientID, tag::PatientWeight, tag::MedicalAlerts, tag::PatientComments,
+                                         tag::PregnancyStatus, tag::OtherPatientIDs, tag::OtherPatientNames,
+                                         tag::AdditionalPatientHistory}),
+                    testing::Contains(after));
+    }
+
+    Store({samples::CrThorax({.patient = {.id = "C4", .name = "Plain^Paula"}, .matrix = 16}).front()});
+    QueryWorkList();
+    DMQCActionMove action("", location, *GetImages("C4").front(), level::Study, false);
+    action.PrepareImageList();
+    action.SetModifiedAttributes(Edit(action, {{tag::PatientID, "C5"}, {tag::PatientName, "New^Nina"}}));
+    EXPECT_EQ(CarryOut(action), 0);
+    for (const auto& request : archive.Seen("request"))
+        EXPECT_FALSE(request["service"] == "modify" && request.Has("00104000")) << "no empty ones where there was none";
 }
 
 TEST_F(DMQCActionMoveTest, NoImageStaysBehindThatTheWorkListDoesNotKnow) {

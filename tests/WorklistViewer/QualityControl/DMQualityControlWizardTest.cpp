@@ -23,6 +23,7 @@
 #include "WorklistViewer/QualityControl/DialogSteps.h"
 #include "WorklistViewer/QualityControl/ElementTable.h"
 #include "WorklistViewer/QualityControl/LogIn.h"
+#include "WorklistViewer/QualityControl/PersonalData.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 #include "WorklistViewer/QualityControl/UnfinishedChange.h"
 
@@ -577,7 +578,8 @@ TEST_F(DMQualityControlWizardTest, AnOrderStandsForItsStudyUnlessTheUserWantsOnl
 }
 
 TEST_F(DMQualityControlWizardTest, TellsWhatANewPatientDoesNotTakeOver) {
-    Store(samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16}), {{tag::Allergies, "Latex"}});
+    Store(samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16}),
+          {{tag::Allergies, "Latex"}, {tag::MedicalAlerts, "MRSA"}, {tag::PatientComments, "Pacemaker"}});
     QueryWorkList();
     DMQCActionMove move("", location, *GetImages("C1")[0], level::Series, false);
     const auto enter = [](Dialog& dialog) {
@@ -589,8 +591,8 @@ TEST_F(DMQualityControlWizardTest, TellsWhatANewPatientDoesNotTakeOver) {
         for (const auto* const label : dialog.findChildren<QLabel*>())
             if (label->font().bold())
                 texts.push_back(label->text().toStdString());
-        EXPECT_THAT(texts,
-                    testing::IsSupersetOf({"Contrast Allergies", "Latex", "(none)", "Accession Number", "(none)"}));
+        EXPECT_THAT(texts, testing::IsSupersetOf({"Contrast Allergies", "Latex", "(none)", "Accession Number", "(none)",
+                                                  "Medical Alerts", "MRSA", "(none)", "Pacemaker", "(none)"}));
         Click(platform::IDCANCEL)(dialog);
     };
     Run(move, {Click(platform::IDCANCEL), enter, check});
