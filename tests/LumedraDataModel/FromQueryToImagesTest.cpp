@@ -180,12 +180,20 @@ TEST(FromQueryToImages, OfAStudyThatTheArchiveHasForTwoPatientsEachShowsHisOwnIm
         EXPECT_THAT(shown, testing::SizeIs(count));
         for (const auto* image : shown)
             EXPECT_EQ(image->GetDataset()->FindValue(tag::PatientID), patientId);
-        const auto& study = *document.GetWorkList().GetSelectedStudies().at(0);
-        EXPECT_THAT(study.GetOtherPatients(), testing::SizeIs(1)) << "which the viewports tell";
-        const auto changes =
-            DMLumedraWorkflow::FindImageChanges(study, *document.GetPACSProfileManager().GetSelectedProfile(), 5s);
+        auto& study = *document.GetWorkList().GetSelectedStudies().at(0);
+        const auto otherPatients = study.GetOtherPatients();
+        EXPECT_THAT(otherPatients, testing::SizeIs(1)) << "which the viewports tell";
+        const auto findChanges = [&] {
+            return DMLumedraWorkflow::FindImageChanges(study, *document.GetPACSProfileManager().GetSelectedProfile(),
+                                                       5s);
+        };
+        const auto changes = findChanges();
         EXPECT_THAT(changes.added, IsEmpty());
         EXPECT_THAT(changes.removed, IsEmpty());
+        EXPECT_THAT(changes.corrections, IsEmpty());
+        study.SetOtherPatients({}); // as if the device had sent it for the other one since
+        EXPECT_THAT(findChanges().corrections, testing::ElementsAre(testing::HasSubstr("now also ")));
+        study.SetOtherPatients(otherPatients);
     }
 
     // A copy of his images in another archive has nobody else's data.

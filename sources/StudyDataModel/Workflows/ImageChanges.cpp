@@ -322,6 +322,20 @@ std::optional<PatientChange> FindNewPatient(const KnownStudy& known, const DMDic
     return FindNewPatient(known.patient, owners.empty() ? GetPatients(presentStudies) : owners);
 }
 
+// Some archives have a study for both when its device sends it once more with another patient ID.
+std::optional<PatientChange> FindFurtherPatient(const KnownStudy& known,
+                                                const DMDicomCommand::Datasets& presentStudies) {
+    auto patients = GetPatients(presentStudies);
+    const auto others =
+        std::ranges::partition(patients, [&](const auto& each) { return each.IsSameAs(known.patient); });
+    const auto isNew = [&](const auto& other) { return !other.id.empty() && !known.otherPatients.contains(other.id); };
+    const auto further = std::ranges::find_if(others, isNew);
+    if (others.begin() == patients.begin() || further == patients.end())
+        return std::nullopt;
+    return PatientChange{FormatPatient(known.patient.name, known.patient.id),
+                         FormatPatient(further->name, further->id)};
+}
+
 Uids FindOthers(const Uids& images, const Uids& known) {
     Uids others;
     std::ranges::set_difference(images, known, std::inserter(others, others.end()));
@@ -388,6 +402,8 @@ ImageChanges FindChangesOfStudy(const KnownStudy& known, const StudyInArchive& p
     for (const auto& study : presentStudies)
         if (!IsOfAnyOf(*study, known.otherPatients))
             changes.corrections.merge(present.FindCorrections(*study, known.uid));
+    if (const auto patient = FindFurtherPatient(known, presentStudies))
+        changes.corrections.insert("Patient: " + patient->former + ", now also " + patient->present);
     return changes;
 }
 
