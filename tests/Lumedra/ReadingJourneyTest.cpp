@@ -2,6 +2,7 @@
 #include "Disctor/DiscSession.h"
 #include "ImageViewer/Views/DMEmptyView.h"
 #include "ImageViewer/Views/DMFrameView.h"
+#include "ImageViewer/Views/SeriesStatus.h"
 #include "Lumedra/ProgramTest.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
@@ -1074,6 +1075,37 @@ TEST_F(ReadingJourney, NobodyIsLeftOutOfAListThatReadPatientsLeave) {
         Execute(command::NextPatient);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Madsen, Cid"); }));
         waitFor("01");
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, WhoOpensAnOldUnreadStudyIsToldOfANewerOneThatHisListLeavesOut) {
+    const test::PracticeArchive archive(
+        {.objects = {samples::Save(
+             {samples::CrThorax({.patient = anna, .number = 1, .date = "20240311", .matrix = 64}),
+              samples::CrThorax({.patient = anna, .number = 2, .date = "20250105", .time = "091200", .matrix = 64})},
+             test::SandboxFolder() / "old-unread")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        auto& unread = *program.GetDocument().GetPACSProfileManager().GetProfileByName("Local All Archive");
+        unread.SetSearchFilter(nullptr);
+        unread.GetAdHocSearchFilter() = DMSearchFilter("", {DMDicomAttribute(tag::Diagnosed, "N")});
+        unread.SetShowQueryResultsOnly(true);
+        const auto openFirst = [&](const char* studyDate) {
+            ClickProfile(workList, 1);
+            EXPECT_TRUE(
+                test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsSelectionKnown(); }));
+            ClickHangingProtocol(workList, "1 X 1");
+            WaitForImages();
+            EXPECT_EQ(GetValue(0, tag::StudyDate), studyDate);
+            return SeriesStatus(*GetView(0).GetCurrentImage()->GetParent(), program.GetDocument()).newerStudy;
+        };
+        EXPECT_EQ(openFirst("2025-01-05"), "");
+        Execute(command::MarkDiagnosed);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+        EXPECT_EQ(openFirst("2024-03-11"), "CR 05-01-2025 09:12");
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -72,6 +72,11 @@ public:
     const PatientNames& GetOtherPatients() const { return otherPatients; }
     void SetOtherPatients(PatientNames patients) { otherPatients = std::move(patients); }
 
+    // Of a patient in a list of certain studies only: what else he has, of which one may be the newest. They are told,
+    // and cannot be chosen.
+    const Children& GetUnlistedStudies() const { return unlistedStudies; }
+    void SetUnlistedStudies(Children studies) { unlistedStudies = std::move(studies); }
+
     bool IsSelected() const { return selected; }
     // With ancestors updated, each of them is selected exactly when one of its children is.
     void SetSelected(bool select, bool updateAncestors, bool applyToDescendants);
@@ -125,6 +130,7 @@ private:
     bool selected;
     Completeness completeness = Completeness::Complete;
     PatientNames otherPatients;
+    Children unlistedStudies;
     std::string characterSet;
     bool isCharacterSetMissing = false;
     std::string missingCharacterSet;

@@ -38,6 +38,16 @@ std::string DescribeModalitiesAndBegin(const DMDicomTreeElement& study) {
     return FormatStudy(study.GetAttributeValue(tag::ModalitiesInStudy).value_or(""), date, time);
 }
 
+// Also those that the work list leaves out
+std::vector<const DMDicomTreeElement*> GetStudiesOfPatient(const DMDicomTreeElement& study) {
+    const DMDicomTreeElement& patient = *study.GetParent();
+    std::vector<const DMDicomTreeElement*> studies;
+    for (const auto* const some : {&patient.GetChildren(), &patient.GetUnlistedStudies()})
+        for (const auto& each : *some)
+            studies.push_back(each.get());
+    return studies;
+}
+
 std::string DescribeStudy(const DMDicomTreeElement& element, const std::string& date) {
     const auto getValue = [&](std::uint32_t tag) {
         return element.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
@@ -77,31 +87,33 @@ std::vector<std::string> DescribeOtherStudiesOfSameDay(const DMDicomTreeElement&
 
 std::string DescribeTimeAmongStudiesOfSameDay(const DMDicomTreeElement& element) {
     const auto& study = GetStudy(element);
-    const auto others = DescribeOtherStudiesOfSameDay(study, [](const auto&) { return true; });
-    return others.empty() ? "" : DescribeDateAndTime(study);
+    const bool hasOther = std::ranges::any_of(GetStudiesOfPatient(study), [&](const auto* other) {
+        return other != &study && AreOfOneDay(GetBegin(*other), GetBegin(study));
+    });
+    return hasOther ? DescribeDateAndTime(study) : "";
 }
 
 std::size_t CountUnopenedUndatedStudies(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
     const auto openedStudies = opened.GetStudies();
     return static_cast<std::size_t>(
-        std::ranges::count_if(GetStudy(element).GetParent()->GetChildren(), [&](const auto& study) {
-            return GetDate(*study).empty() && std::ranges::find(openedStudies, study.get()) == openedStudies.end();
+        std::ranges::count_if(GetStudiesOfPatient(GetStudy(element)), [&](const auto* study) {
+            return GetDate(*study).empty() && std::ranges::find(openedStudies, study) == openedStudies.end();
         }));
 }
 
 std::string DescribeUnopenedNewestStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
-    const auto getMoment = [](const auto& study) {
+    const auto getMoment = [](const auto* study) {
         const auto [date, time] = GetBegin(*study);
         return std::pair(date, time);
     };
-    const auto newest = std::ranges::max_element(GetStudy(element).GetParent()->GetChildren(), {}, getMoment);
+    const auto* const newest = std::ranges::max(GetStudiesOfPatient(GetStudy(element)), {}, getMoment);
     const auto isOlder = [&](const auto* study) {
         const auto [date, time] = GetBegin(*study);
-        const bool isTimeKnown = !time.empty() || date != GetDate(**newest);
-        return !date.empty() && isTimeKnown && std::pair(date, time) < getMoment(*newest);
+        const bool isTimeKnown = !time.empty() || date != GetDate(*newest);
+        return !date.empty() && isTimeKnown && std::pair(date, time) < getMoment(newest);
     };
     const bool areOlder = std::ranges::all_of(opened.GetStudies(), isOlder);
-    return areOlder ? DescribeModalitiesAndBegin(**newest) : "";
+    return areOlder ? DescribeModalitiesAndBegin(*newest) : "";
 }
 
 std::string DescribeStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {

@@ -3,6 +3,7 @@
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "DicomDataModel/Tasks/DMDicomObserver.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Texts/StringTable.h"
@@ -171,22 +172,34 @@ bool HasChosenStudy(const DMDicomTreeElement& element) {
            std::ranges::any_of(element.GetChildren(), [](const auto& study) { return IsChosen(*study); });
 }
 
+std::string GetStudyUid(const DMDicomTreeElement& study) {
+    return GetKey(study, tag::StudyInstanceUID);
+}
+
+std::unordered_set<std::string> GetStudyUids(const Elements& studies) {
+    std::unordered_set<std::string> uids;
+    for (const auto& study : studies)
+        uids.insert(GetStudyUid(*study));
+    return uids;
+}
+
 // A search for other things may have found studies that an archive leaves out when it limits its answers.
 void TakeStudies(DMDicomTreeElement& patient, Elements told, Completeness completeness) {
-    const auto getUid = [](const DMDicomTreeElement& study) { return GetKey(study, tag::StudyInstanceUID); };
-    std::unordered_set<std::string> toldUids, keptUids;
-    for (const auto& study : told)
-        toldUids.insert(getUid(*study));
-    patient.RemoveChildren([&](const DMDicomTreeElement& study) {
-        const bool isLeftOut = completeness == Completeness::Limited && !toldUids.contains(getUid(study));
+    patient.RemoveChildren([&, toldUids = GetStudyUids(told)](const DMDicomTreeElement& study) {
+        const bool isLeftOut = completeness == Completeness::Limited && !toldUids.contains(GetStudyUid(study));
         return !IsChosen(study) && !isLeftOut;
     });
-    for (const auto& study : patient.GetChildren())
-        keptUids.insert(getUid(*study));
+    const auto keptUids = GetStudyUids(patient.GetChildren());
     for (auto& study : told)
-        if (!keptUids.contains(getUid(*study)))
+        if (!keptUids.contains(GetStudyUid(*study)))
             patient.AddChild(std::move(study));
     patient.SetCompleteness(completeness);
+}
+
+void TakeUnlistedStudies(DMDicomTreeElement& patient, Elements all) {
+    const auto listedUids = GetStudyUids(patient.GetChildren());
+    std::erase_if(all, [&](const auto& study) { return listedUids.contains(GetStudyUid(*study)); });
+    patient.SetUnlistedStudies(std::move(all));
 }
 
 } // namespace
@@ -248,7 +261,10 @@ void DMQueryWorkflow::QueryChildren(const ElementPointer& pointer, int stopLevel
         return QueryWorkList(pointer, question.criteria);
     if (question.level == level::Study)
         AskAboutStudy(pointer);
-    BasicQuery(pointer, question);
+    if (question.level == level::Patient)
+        QueryStudies(pointer, question);
+    else
+        BasicQuery(pointer, question);
     const int childLevel = DMPACSMetaModel::GetChildLevel(question.level);
     if (childLevel == stopLevel)
         return;
@@ -258,11 +274,12 @@ void DMQueryWorkflow::QueryChildren(const ElementPointer& pointer, int stopLevel
         QueryChildren(child, stopLevel);
 }
 
-DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeElement& element) const {
+DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeElement& element, Wanted wanted) const {
     const int level = element.GetLevel();
     Question question{level, {}, {}};
     QueryCriteria& criteria = question.criteria;
-    if (level >= level::Patient) // of a study that they have found, all is to be seen
+    const bool isOfOneStudy = level < level::Patient; // of which all is to be seen
+    if (wanted == Wanted::WhatIsSearchedFor && !isOfOneStudy)
         criteria = profile.GetSearchAttributes(level == level::WorkList);
     switch (level) {
     case level::WorkList:
@@ -361,34 +378,59 @@ void DMQueryWorkflow::AskAboutStudy(const ElementPointer& study) {
 }
 
 void DMQueryWorkflow::BasicQuery(const ElementPointer& pointer, const Question& question) {
-    std::optional<StudyProgress> progress;
-    if (question.level == level::Patient)
-        progress.emplace(GetObserver());
+    auto children = FindChildren(question);
+    UseElement(pointer, [&](DMDicomTreeElement& element) {
+        if (question.level == level::Series && children.empty())
+            element.SetAttributeValue(tag::NumberOfSeriesRelatedInstances, "0");
+        element.SetChildren(std::move(children));
+    });
+}
+
+void DMQueryWorkflow::QueryStudies(const ElementPointer& patient, const Question& question) {
+    const StudyProgress progress(GetObserver());
+    auto searchedFor = FindChildren(question);
+    const Completeness completenessOfThese = completeness;
+    auto all = profile.GetSearchAttributes(false).empty() ? Elements() : FindAllStudies(patient);
+    UseElement(patient, [&](DMDicomTreeElement& element) {
+        TakeStudies(element, std::move(searchedFor), completenessOfThese);
+        TakeUnlistedStudies(element, std::move(all));
+        if (completeness != Completeness::Complete)
+            element.SetCompleteness(completeness);
+    });
+}
+
+// Whatever the profile searches for. What it has found can be read also when the archive does not tell the others.
+Elements DMQueryWorkflow::FindAllStudies(const ElementPointer& patient) {
+    Question question;
+    UseElement(patient, [&](const DMDicomTreeElement& element) { question = GetDefaultKeys(element, Wanted::All); });
+    try {
+        return FindChildren(question);
+    } catch (const DMException& exception) {
+        if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
+            throw;
+        LogException(LogLevel::Warn, exception);
+        completeness = Completeness::Limited;
+        return {};
+    }
+}
+
+Elements DMQueryWorkflow::FindChildren(const Question& question) {
     const int childLevel = DMPACSMetaModel::GetChildLevel(question.level);
     const auto keyTag = DMPACSMetaModel::GetUniqueKeyTag(childLevel);
     Elements children;
     std::unordered_set<std::string> keys;
-    for (const auto& answer : FindChildren(question, childLevel)) {
+    for (const auto& answer : AskForChildren(question, childLevel)) {
         const bool isNew = keys.insert(ReadAnswer(*answer, keyTag).value_or("")).second;
         if (!isNew || !HasIdentity(*answer, question.identity))
             continue;
         children.push_back(CreateElement(childLevel, *answer));
         for (const auto tag : question.furtherTags)
             TakeValue(*children.back(), *answer, tag);
-        if (progress)
-            progress->Step();
     }
-    UseElement(pointer, [&](DMDicomTreeElement& element) {
-        if (childLevel == level::Image && children.empty())
-            element.SetAttributeValue(tag::NumberOfSeriesRelatedInstances, "0");
-        if (childLevel == level::Study)
-            TakeStudies(element, std::move(children), completeness);
-        else
-            element.SetChildren(std::move(children));
-    });
+    return children;
 }
 
-DMDicomCommand::Datasets DMQueryWorkflow::FindChildren(const Question& question, int childLevel) {
+DMDicomCommand::Datasets DMQueryWorkflow::AskForChildren(const Question& question, int childLevel) {
     auto keys = AddReturnKeys(question.criteria, {childLevel});
     if (childLevel == level::Study)
         return FindStudies(keys);

@@ -20,6 +20,8 @@ protected:
     bool asksForChanges = false;
 
 private:
+    enum class Wanted { WhatIsSearchedFor, All };
+
     // What is asked about an element.
     struct Question {
         int level = 0; // of the element
@@ -35,12 +37,15 @@ private:
     void QueryWorkList(const ElementPointer& workList, const QueryCriteria& criteria);
     void AskAboutStudy(const ElementPointer& study);
     void BasicQuery(const ElementPointer& element, const Question& question);
-    DMDicomCommand::Datasets FindChildren(const Question& question, int childLevel);
+    void QueryStudies(const ElementPointer& patient, const Question& question);
+    DMDicomTreeElement::Children FindAllStudies(const ElementPointer& patient);
+    DMDicomTreeElement::Children FindChildren(const Question& question);
+    DMDicomCommand::Datasets AskForChildren(const Question& question, int childLevel);
     DMDicomCommand::Datasets FindStudies(const QueryCriteria& criteria);
     DMDicomCommand::Datasets Query(const QueryCriteria& question);
 
     int GetStopLevel(int level) const;
-    Question GetDefaultKeys(const DMDicomTreeElement& element) const;
+    Question GetDefaultKeys(const DMDicomTreeElement& element, Wanted wanted = Wanted::WhatIsSearchedFor) const;
 
     Completeness completeness = Completeness::Complete; // of the last answers about a patient's studies
     DMDicomTreeElement::PatientNames otherPatients;     // of the study that is asked about
