@@ -2,7 +2,6 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Views/LinkedViews.h"
-#include "ImageViewer/Views/SeriesStatus.h"
 #include "Integration/Volumes/DMGenericSCP.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/ImageHanging.h"
@@ -343,9 +342,8 @@ void DMViewerManager::ShowTechnicianReport(const DMImage& image) {
         age += image.GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("") + " ";
     if (reportsClosedByUser.contains(age))
         return;
-    const std::string priorDate = SeriesStatus(*image.GetParent(), *document).priorDate;
     auto& dialog = technicianReports[age];
-    dialog = std::make_unique<DMMammoTechReportDialog>(*report, *document, image, priorDate);
+    dialog = std::make_unique<DMMammoTechReportDialog>(*report, *document, image);
     QObject::connect(dialog.get(), &QDialog::finished, [this, age] { reportsClosedByUser.insert(age); });
     platform::StayInFront(*dialog);
     dialog->setAttribute(Qt::WA_ShowWithoutActivating); // the user goes on with the images

@@ -488,17 +488,21 @@ TEST_F(DMLumedraAppTest, ASeriesThatCannotBeLoadedIsNamedAsLongAsItsStudyIsOpen)
     });
 }
 
-TEST_F(DMLumedraAppTest, TheTechniciansReportsOfTwoRoundsCannotBeTakenForEachOther) {
+TEST_F(DMLumedraAppTest, TheTechniciansReportsOfAPatientCannotBeTakenForEachOther) {
     const auto folder = test::SandboxFolder() / "two-rounds";
     std::filesystem::create_directory(folder);
-    for (const auto& [number, date] : {std::pair(1, "20240311"), std::pair(2, "20220115")}) {
-        const samples::Examination examination{.number = number, .date = date, .matrix = 16};
+    for (const auto& [number, studyDate, date, time] :
+         {std::tuple(1, "20240311", "20240311", "091500"), std::tuple(1, "20240311", "20240312", "080000"),
+          std::tuple(2, "20220115", "20220115", "101000")}) {
+        const samples::Examination examination{.number = number, .date = studyDate, .matrix = 16};
         const auto image = CreateTreeElement(std::make_unique<DMDataset>(samples::CrThorax(examination).front()()));
         image->GetDataset()->SaveToFile(folder / ("image" + std::to_string(number)));
         DMSRDataset report(*image);
         report.SetDocumentContent({"NIPPLE\nSecretion RIGHT\n"});
         report.Create("Mammo technician's report");
-        report.SaveToFile(folder / ("report" + std::to_string(number)));
+        report.SetValue(tag::ContentDate, date);
+        report.SetValue(tag::ContentTime, time);
+        report.SaveToFile(folder / (std::string("report") + date + time));
     }
     const test::PracticeArchive archive({.objects = {folder}});
     const test::ScriptedDialogs user({Press(platform::IDOK)});
@@ -523,9 +527,10 @@ TEST_F(DMLumedraAppTest, TheTechniciansReportsOfTwoRoundsCannotBeTakenForEachOth
                     titles.push_back(widget->windowTitle().toStdString());
             return titles;
         };
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return getTitles().size() == 2; }));
-        EXPECT_THAT(getTitles(),
-                    UnorderedElementsAre("11-03-2024, Sample, Sophie", "Prior study: 15-01-2022, Sample, Sophie"));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return getTitles().size() == 3; }));
+        EXPECT_THAT(getTitles(), UnorderedElementsAre("11-03-2024, written 09:15:00, Sample, Sophie",
+                                                      "11-03-2024, written 12-03-2024 08:00:00, Sample, Sophie",
+                                                      "Prior study: 15-01-2022, written 10:10:00, Sample, Sophie"));
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 namespace platform {
 
@@ -27,9 +28,12 @@ class FrontKeeper : public QObject {
 public:
     explicit FrontKeeper(QWidget& window) : QObject(&window), window(window) {
         window.setWindowFlag(Qt::WindowStaysOnTopHint);
+        keepers.push_back(this);
         qApp->installEventFilter(this);
-        connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, &FrontKeeper::UpdateLayer);
+        connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, &FrontKeeper::UpdateLayers);
     }
+
+    ~FrontKeeper() override { std::erase(keepers, this); }
 
 private:
     bool eventFilter(QObject* object, QEvent* event) override {
@@ -40,6 +44,8 @@ private:
             OnDialogClosed();
         else if (isOwn && event->type() == QEvent::Show)
             OnShow();
+        else if (isOwn && event->type() == QEvent::ZOrderChange)
+            OnRaise();
         else if (object == window.windowHandle() && event->type() == QEvent::Expose && !isLayerTold)
             TellLayerAgain();
         else if (event->type() == QEvent::WindowStateChange || (isOwn && event->type() == QEvent::WindowDeactivate))
@@ -53,16 +59,27 @@ private:
         const QWindow* const dialog = QGuiApplication::modalWindow();
         const bool isBesideDialog = dialog && !fullScreenWindow; // without an owner it would belong to the dialog, too
         BelongTo(isBesideDialog ? dialog->transientParent() : fullScreenWindow.data());
-        UpdateLayer();
+        UpdateLayers();
         isLayerTold = false;
         QMetaObject::invokeMethod(this, &FrontKeeper::RaiseDialog, Qt::QueuedConnection);
     }
 
-    // The desktop may forget it when a window is hidden and shown at once. By now it knows the window again.
+    void OnRaise() {
+        std::erase(keepers, this);
+        keepers.push_back(this);
+    }
+
+    // The desktop may forget it when a window is hidden and shown at once. By now it knows the window again, and puts
+    // it in front of those that have been raised since.
     void TellLayerAgain() {
         isLayerTold = true;
         window.windowHandle()->setFlag(Qt::WindowStaysOnTopHint, false);
-        UpdateLayer();
+        UpdateLayers();
+        for (auto next = std::ranges::find(keepers, this) + 1; next != keepers.end(); ++next) {
+            QWindow* const other = (*next)->window.windowHandle();
+            if (other && other->flags().testFlag(Qt::WindowStaysOnTopHint)) // or it would cover other programs
+                other->raise();
+        }
     }
 
     // Without an owner it belongs to all windows, and none comes in front of it when it is clicked. The desktop learns
@@ -78,7 +95,7 @@ private:
 
     // The desktop would give the keys to the window that was clicked last, such as this one.
     void OnDialogClosed() {
-        UpdateLayer();
+        UpdateLayers();
         QWindow* const next = std::exchange(dialogOwner, nullptr);
         if (next && QGuiApplication::applicationState() == Qt::ApplicationActive)
             next->requestActivate();
@@ -123,13 +140,17 @@ private:
                 active, [active] { active->activateWindow(); }, Qt::QueuedConnection);
     }
 
-    void UpdateLayer() {
+    // In their order, as each comes to the front of its new layer
+    static void UpdateLayers() {
         const QWindow* const dialog = QGuiApplication::modalWindow();
         const bool wouldHideDialog = dialog && dialog->transientParent();
         const bool isFirst = QGuiApplication::applicationState() == Qt::ApplicationActive && !wouldHideDialog;
-        if (window.windowHandle())
-            window.windowHandle()->setFlag(Qt::WindowStaysOnTopHint, isFirst);
+        for (const FrontKeeper* const keeper : keepers)
+            if (QWindow* const window = keeper->window.windowHandle())
+                window->setFlag(Qt::WindowStaysOnTopHint, isFirst);
     }
+
+    static inline std::vector<FrontKeeper*> keepers; // that of the window that was raised last is the last
 
     QWidget& window;
     bool isLayerTold = false;           // since it was shown

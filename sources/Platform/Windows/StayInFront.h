@@ -4,7 +4,8 @@ class QWidget;
 
 namespace platform {
 
-// Keeps a window in front of the program's others, though not of its dialogs and of other programs.
+// Keeps a window in front of the program's others, though not of its dialogs and of other programs. Among several the
+// one that was raised last stays in front.
 void StayInFront(QWidget& window);
 
 } // namespace platform

@@ -2,6 +2,8 @@
 
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraGUI/Dialogs/Reports/MarkerDrawing.h"
 #include "LumedraGUI/Frames/ReadingKeys.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
@@ -69,11 +71,28 @@ std::string DescribeSubject(const DMImage& image) {
            GetValue(image, tag::StudyDate, "(not known)");
 }
 
-// "Prior study: 15-01-2020, Doe, Jane"
-std::string MakeCaption(const DMImage& image, const std::string& priorDate) {
-    const std::string date = priorDate.empty() ? FormatDicomDate(GetValue(image, tag::StudyDate))
-                                               : platform::FormatString(text::PriorStudy, {priorDate});
-    return (date.empty() ? "" : date + ", ") + GetValue(image, tag::PatientName, title);
+std::string Join(const std::vector<std::string>& parts) {
+    std::string text;
+    for (const std::string& part : parts)
+        if (!part.empty())
+            text += (text.empty() ? "" : ", ") + part;
+    return text;
+}
+
+// "written 14:30:15", with the date when the study is of another one: a later report may correct an earlier one.
+std::string DescribeWriting(const DMImage& report) {
+    const std::string date = GetValue(report, tag::ContentDate);
+    const std::string time = GetValue(report, tag::ContentTime);
+    if (time.empty())
+        return "";
+    return "written " + (date == GetValue(report, tag::StudyDate) ? "" : FormatDicomDate(date) + " ") + time;
+}
+
+// "Prior study: 15-01-2020, written 14:30:15, Doe, Jane"
+std::string MakeCaption(const DMImage& report, const DMDisplaySetManager& opened) {
+    const std::string date = DescribeStudyDate(report, opened);
+    return Join({IsOfPriorStudy(report, opened) ? platform::FormatString(text::PriorStudy, {date}) : date,
+                 DescribeWriting(report), GetValue(report, tag::PatientName, title)});
 }
 
 } // namespace
@@ -85,19 +104,20 @@ DMMammoTechReportDialog::DMMammoTechReportDialog(DMLumedraDoc& document, const D
                     .settingsKey = "MammoTechPosition",
                     .placeName = "MammoTechPosition"},
                    document, image, std::make_unique<DMSRDataset>(image), parent),
+      heading(title),
       subject(DescribeSubject(image)) {
     SetContent(Column({NewSubject(), NewContent()}),
                {{platform::IDOK, "OK"}, {platform::IDCANCEL, "Cancel"}, {printButton, "Print"}});
     OnClick(printButton, [this] { OnPrint(); });
 }
 
-DMMammoTechReportDialog::DMMammoTechReportDialog(MammoTechReport report, DMLumedraDoc& document, const DMImage& image,
-                                                 const std::string& priorDate)
-    : ReportDialog({.caption = MakeCaption(image, priorDate),
+DMMammoTechReportDialog::DMMammoTechReportDialog(MammoTechReport report, DMLumedraDoc& document, const DMImage& image)
+    : ReportDialog({.caption = MakeCaption(image, document.GetDisplaySets()),
                     .settingsKey = "MammoTechPosition",
                     .placeName = "MammoTechPosition"},
                    document, image, nullptr, nullptr),
       report(std::move(report)),
+      heading(Join({title, DescribeWriting(image)})),
       subject(DescribeSubject(image)) {
     SetContent(NewContent(), {{platform::IDCANCEL, "Close"}, {printButton, "Print"}});
     OnClick(printButton, [this] { OnPrint(); });
@@ -173,7 +193,7 @@ void DMMammoTechReportDialog::Draw(QPrinter& printer, QPainter& painter) {
     const QRect page = painter.viewport();
     int y = line;
     const auto write = [&](int x, const QString& text) { painter.drawText(x, y, text); };
-    write(0, title);
+    write(0, QString::fromStdString(heading));
     y += line;
     write(0, QString::fromStdString(subject));
     const QRect place(0, y + line, page.width(), page.width() * 277 / 598);

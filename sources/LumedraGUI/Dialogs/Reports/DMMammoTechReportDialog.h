@@ -10,9 +10,7 @@ class QPrinter;
 class DMMammoTechReportDialog : public ReportDialog {
 public:
     DMMammoTechReportDialog(DMLumedraDoc& document, const DMImage& image, QWidget* parent);
-    // To be read. The date is that of a study that is prior to another one beside it, else empty.
-    DMMammoTechReportDialog(MammoTechReport report, DMLumedraDoc& document, const DMImage& image,
-                            const std::string& priorDate);
+    DMMammoTechReportDialog(MammoTechReport report, DMLumedraDoc& document, const DMImage& image); // to be read
 
 private:
     bool PreTranslateKey(QKeyEvent& event) override;
@@ -24,5 +22,7 @@ private:
     std::vector<std::string> GetContent() const override { return {report.Compose()}; }
 
     MammoTechReport report;
-    const std::string subject; // the patient and study, for the sheet of paper
+    // For the sheet of paper
+    const std::string heading;
+    const std::string subject; // the patient and study
 };
