@@ -332,7 +332,8 @@ void DMQCActionEdit::CheckTarget(Attributes& values) {
         values.RemoveAttribute(tag::StudyInstanceUID);
         if (study && MovesImages())
             values.SetAttributeValue(tag::StudyInstanceUID, GetValue(*study, tag::StudyInstanceUID));
-        if (IsForAnotherPerson(values)) {
+        const bool hadOrder = !HasNoPatientId(); // else what is told of him was typed for him
+        if (MayBeForAnotherPerson() && hadOrder && IsForAnotherPerson(values)) {
             newPersonalData = FindPersonalData(studies, values);
             for (const auto& [tag, attribute] : newPersonalData.GetAttributes())
                 values.SetAttribute(attribute);
@@ -394,13 +395,12 @@ bool DMQCActionEdit::IsAbsent(std::uint32_t tag) const {
            });
 }
 
-// What the other person's studies tell, and nothing of the former one. An emergency without an ID had no order: what
-// was typed for him goes along. So it does when a whole patient comes to the studies that he has under another ID.
+// What the other person's studies tell, and nothing of the former one. When a whole patient comes to the studies that
+// he has under another ID, only his allergies are theirs.
 Attributes DMQCActionEdit::FindPersonalData(const std::vector<Attributes>& studies, const Attributes& values) const {
-    const bool isAboutAllergiesOnly = !MovesImages() || HasNoPatientId();
     Attributes found;
     for (const auto& [tag, name] : personalData) {
-        if (isAboutAllergiesOnly && tag != tag::Allergies)
+        if (!MovesImages() && tag != tag::Allergies)
             continue;
         const auto value = IsNew(values, tag) ? GetValue(values, tag) : CollectValues(studies, tag);
         if (!value.empty() || !IsAbsent(tag)) // an archive adds what it is told, also an empty value

@@ -84,6 +84,7 @@ public:
 
 protected:
     virtual bool NeedsTargetCheck() const;
+    virtual bool MayBeForAnotherPerson() const { return false; } // else it corrects who somebody is
     virtual void RemoveUnchangedAttributes();
 
     virtual void ListTransactions(); // all, also after some have failed

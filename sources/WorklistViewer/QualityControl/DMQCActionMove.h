@@ -19,6 +19,7 @@ public:
 
 protected:
     bool NeedsTargetCheck() const override { return true; }
+    bool MayBeForAnotherPerson() const override { return true; }
     void RemoveUnchangedAttributes() override;
     void ListTransactions() override;
     void RunTransaction() override;

@@ -306,17 +306,22 @@ TEST_F(DMQCActionEditTest, WhatTheWorkListWasNotToldStaysAsItIs) {
     EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::PatientSex}), ElementsAre("A2 F", "A2 F", "B1 M"));
 }
 
+// One of them may have been misspelt.
 TEST_F(DMQCActionEditTest, TwoRecordsOfOnePatientBecomeOneWithoutOverwritingWhatIsKnownOfHim) {
-    const samples::Patient second{.id = "B2", .name = "Berg^Bo", .birthDate = "19710402", .sex = "M"};
-    Store(samples::CrThorax({.patient = second, .matrix = 16}), {{tag::Allergies, "Latex"}});
-    QueryWorkList();
-    auto action = MakeAction("B2", level::Patient);
-    action.SetModifiedAttributes(Edit(action, {{tag::PatientID, "B1"}}));
-    EXPECT_EQ(action.GetHint(), platform::LoadString(20063));
-    EXPECT_TRUE(action.IsValid());
-    EXPECT_EQ(CarryOut(action), 0);
-    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::PatientName, tag::Allergies}),
-                testing::IsSupersetOf({"B1 Berg^Bo ", "B1 Berg^Bo Latex"}));
+    for (const std::string name : {"Berg^Bo", "Bergh^Bo"}) {
+        Store(samples::CrThorax(
+                  {.patient = {.id = "B2", .name = name, .birthDate = "19710402", .sex = "M"}, .matrix = 16}),
+              {{tag::Allergies, "Latex"}});
+        QueryWorkList();
+        auto action = MakeAction("B2", level::Patient);
+        action.SetModifiedAttributes(Edit(action, {{tag::PatientID, "B1"}, {tag::PatientName, "Berg^Bo"}}));
+        EXPECT_EQ(action.GetHint(), platform::LoadString(20063));
+        EXPECT_TRUE(action.IsValid());
+        EXPECT_EQ(CarryOut(action), 0);
+        EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::PatientName, tag::Allergies}),
+                    testing::IsSupersetOf({"B1 Berg^Bo ", "B1 Berg^Bo Latex"}))
+            << name;
+    }
     for (const auto& request : archive.Seen("request"))
         for (const auto* const tag : {"00101030", "00102110", "00101010"}) // weight, allergies, age
             EXPECT_FALSE(request["service"] == "set" && request.Has(tag)) << tag;
