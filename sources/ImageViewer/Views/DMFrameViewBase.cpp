@@ -615,10 +615,11 @@ void DMFrameViewBase::ResetOwnLook() {
 
 void DMFrameViewBase::TurnImages(const DMDisplaySet& set, const DMFrame& frame,
                                  const std::function<void(DMImage&)>& turn) {
-    const bool turnsAll = frame.IsStackModality() && CountScintigrams(*set.GetSeries()) == 0; // those hang singly
+    if (CountScintigrams(*set.GetSeries()) > 0) // one image may show the body from several sides, each in a viewport
+        return;
     std::vector<DMFrame*> turned;
     for (const auto& other : set.GetFrameList())
-        if (other->GetImage() == frame.GetImage() || turnsAll) {
+        if (other->GetImage() == frame.GetImage() || frame.IsStackModality()) {
             turn(*other->GetImage());
             turned.push_back(other.get());
         }
@@ -791,8 +792,10 @@ void DMFrameViewBase::OnDicomOverlayChanged(const DMDicomOverlayConfiguration& c
 }
 
 void DMFrameViewBase::OnFramesChanged(const std::vector<DMFrame*>& changed) {
-    if (std::ranges::any_of(changed, [this](const DMFrame* frame) { return *frame == state.GetFrame(); }))
-        ReapplyState();
+    if (std::ranges::none_of(changed, [this](const DMFrame* frame) { return *frame == state.GetFrame(); }))
+        return;
+    state.FollowTurnedImage();
+    ReapplyState();
 }
 
 void DMFrameViewBase::ShowSelection() {

@@ -83,7 +83,8 @@ void DMPresentationStateManager::SetFrame(const DMFrame& newFrame) {
         ApplyPresentationState(own ? *own : isRestored ? *restored : viewPort, *this);
     }
     restored.reset();
-    TakeOrientationOfImage();
+    if (HasOrientationOfItsOwn())
+        TakeOrientation(frame.GetImageTransformation());
     if (followsImages || GetWindowLevel().GetWidth() == DMWindowLevel::NoWindow)
         SetWindowLevel(GetWindowOfImage());
     ValidateWindowLevel();
@@ -104,10 +105,16 @@ bool DMPresentationStateManager::IsScrolledTo(const DMFrame& newFrame) const {
            frame.GetPixelAspectRatio() == newFrame.GetPixelAspectRatio();
 }
 
-void DMPresentationStateManager::TakeOrientationOfImage() {
-    const bool isStored = !frame.GetAttributeValue(tag::Transforms).value_or("").empty();
-    const DMImageTransformation orientation = frame.GetImageTransformation();
-    if (!isStored || orientation == DMImageTransformation(this))
+void DMPresentationStateManager::FollowTurnedImage() {
+    TakeOrientation(HasOrientationOfItsOwn() ? frame.GetImageTransformation() : DMImageTransformation(&viewPort));
+}
+
+bool DMPresentationStateManager::HasOrientationOfItsOwn() const {
+    return !frame.GetAttributeValue(tag::Transforms).value_or("").empty();
+}
+
+void DMPresentationStateManager::TakeOrientation(const DMImageTransformation& orientation) {
+    if (orientation == DMImageTransformation(this))
         return;
     const PointF middle = GetTransformation().ImageToDisplay(GetMiddleOfPicture());
     GetTransformation().SetMirror(orientation.IsFlipped(), middle.x);

@@ -37,6 +37,9 @@ public:
     // Whether this image has been missing so far to tell the default window.
     bool AwaitsWindowOf(const DMImage* image) const { return awaitedImage && awaitedImage == image; }
 
+    // When it was turned elsewhere. One that is no longer turned lies as it was assigned to the viewport.
+    void FollowTurnedImage();
+
     // To be called before the picture is drawn: finds the part of the image that the viewport shows, and puts the
     // position letters at its edges. Throws without a loaded image.
     void UpdateDisplayedImageArea();
@@ -48,7 +51,8 @@ public:
 
 private:
     bool IsScrolledTo(const DMFrame& newFrame) const;
-    void TakeOrientationOfImage(); // when it has one
+    bool HasOrientationOfItsOwn() const; // the image
+    void TakeOrientation(const DMImageTransformation& orientation);
     void SetMediator(std::unique_ptr<DMPipelineMediator> newMediator);
     friend void ApplyPresentationState(const DMViewPortPresentationState& state, DMPresentationStateManager& manager);
 

@@ -169,19 +169,36 @@ TEST_F(LookCommandsTest, ImagesOfAStackTurnTogetherAndRadiographsAlone) {
     EXPECT_THAT(stack, Each(ResultOf([this](const DMImage* image) { return GetOrientation(*image); }, 0)));
 }
 
-TEST_F(LookCommandsTest, AViewOfALungScanTurnsAlone) {
-    auto views = CtSlices(2);
-    for (auto& makeView : views)
-        makeView = [makeOriginal = makeView] {
-            auto view = makeOriginal();
-            view->putAndInsertString(DCM_Modality, "NM");
-            return view;
-        };
-    const auto images = station.Show(views);
-    ASSERT_THAT(images, SizeIs(2));
+// A bone scan from the front and from behind may be one image.
+TEST_F(LookCommandsTest, AViewOfAScintigramTurnsAlone) {
+    auto views = samples::Ultrasound({.number = 2, .matrix = 64, .images = 2});
+    views.resize(1);
+    views.front() = [makeOriginal = views.front()] {
+        auto view = makeOriginal();
+        view->putAndInsertString(DCM_Modality, "NM");
+        return view;
+    };
+    station.Show(views, 1, 2);
+    const auto grab = [this](int viewport) { return station.GetView(viewport).grab().toImage(); };
+    const QImage front = grab(0), back = grab(1);
+    ASSERT_NE(front, back);
     Run(command::Mirror);
-    EXPECT_NE(GetOrientation(*images[0]), 0);
-    EXPECT_EQ(GetOrientation(*images[1]), 0);
+    EXPECT_NE(grab(0), front);
+    EXPECT_EQ(grab(1), back);
+    Run(command::ResetView);
+    EXPECT_EQ(grab(0), front);
+    EXPECT_EQ(grab(1), back);
+}
+
+TEST_F(LookCommandsTest, AStackThatIsResetLiesAsBeforeInAllItsViewports) {
+    station.Show(CtSlices(3), 1, 2);
+    station.GetView(1).ShowDisplaySet(station.GetView(0).GetDisplaySet());
+    const auto grab = [this] { return station.GetView(1).grab().toImage(); };
+    const QImage original = grab();
+    Run(command::Mirror);
+    EXPECT_NE(grab(), original);
+    Run(command::ResetView);
+    EXPECT_EQ(grab(), original);
 }
 
 TEST_F(LookCommandsTest, TheArchiveGetsAnOrientationAndWhatTakesItBack) {
