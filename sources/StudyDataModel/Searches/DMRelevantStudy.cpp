@@ -6,8 +6,18 @@
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 #include "Platform/Windows/UserInterfaceThread.h"
+#include "StudyDataModel/WorkList/StudiesOfOneDay.h"
 
 #include <algorithm>
+
+namespace {
+
+StudyBegin GetBegin(const DMDicomTreeElement& study) {
+    return {study.GetAttributeValue(tag::StudyDate, Relatives::All, ValueForm::Stored).value_or(""),
+            study.GetAttributeValue(tag::StudyTime, Relatives::All, ValueForm::Stored).value_or("")};
+}
+
+} // namespace
 
 DMRelevantStudy::DMRelevantStudy() {
     for (const std::string& key : FindNumberedKeys("RelevantStudy\\Criteria")) {
@@ -41,6 +51,20 @@ std::vector<DMDicomTreeElement*> DMRelevantStudy::FindRelevantStudies(const DMDi
         if (!isCurrent(*study))
             candidates.push_back(study.get());
 
+    auto relevant = FindAmong(candidates, currentStudies);
+    std::erase_if(candidates, [&](const auto* candidate) {
+        return std::ranges::any_of(
+            currentStudies, [&](const auto* current) { return AreOfOneDay(GetBegin(*candidate), GetBegin(*current)); });
+    });
+    for (auto* const earlier : FindAmong(candidates, currentStudies))
+        if (std::ranges::find(relevant, earlier) == relevant.end())
+            relevant.push_back(earlier);
+    return relevant;
+}
+
+std::vector<DMDicomTreeElement*>
+DMRelevantStudy::FindAmong(const std::vector<DMDicomTreeElement*>& candidates,
+                           const std::vector<DMDicomTreeElement*>& currentStudies) const {
     for (const auto& set : criteria)
         if (auto priors = set.FindBestPriors(currentStudies, candidates); !priors.empty())
             return priors;

@@ -10,9 +10,13 @@ public:
     DMRelevantStudy();
     static const DMRelevantStudy& GetInstance(); // made on first use, which has to come after the start of the program
 
-    // The current studies are the selected ones. A study may come twice.
+    // The current studies are the selected ones. What is found of their day may just be another part of the same
+    // examination, so that it comes with what was there before that day. A study may come twice.
     std::vector<DMDicomTreeElement*> FindRelevantStudies(const DMDicomTreeElement& patient) const;
 
 private:
+    std::vector<DMDicomTreeElement*> FindAmong(const std::vector<DMDicomTreeElement*>& candidates,
+                                               const std::vector<DMDicomTreeElement*>& currentStudies) const;
+
     std::vector<DMRelevantStudyCriteria> criteria; // the first set that finds something decides
 };

@@ -2,18 +2,8 @@
 
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
-#include "StudyDataModel/WorkList/StudiesOfOneDay.h"
 
 #include <algorithm>
-
-namespace {
-
-StudyBegin GetBegin(const DMDicomTreeElement& study) {
-    return {study.GetAttributeValue(tag::StudyDate, Relatives::All, ValueForm::Stored).value_or(""),
-            study.GetAttributeValue(tag::StudyTime, Relatives::All, ValueForm::Stored).value_or("")};
-}
-
-} // namespace
 
 bool DMRelevantStudyCriteria::Load(const std::string& keyPath) {
     criteria.clear();
@@ -30,18 +20,9 @@ std::vector<DMDicomTreeElement*>
 DMRelevantStudyCriteria::FindBestPriors(const std::vector<DMDicomTreeElement*>& currentStudies,
                                         const std::vector<DMDicomTreeElement*>& candidates) const {
     std::vector<DMDicomTreeElement*> priors;
-    for (const auto* current : currentStudies) {
-        const auto isOfSameDay = [&](const auto* study) { return AreOfOneDay(GetBegin(*study), GetBegin(*current)); };
-        auto remaining = candidates;
-        auto* prior = FindBestPrior(*current, remaining);
-        if (prior && isOfSameDay(prior)) {
+    for (const auto* current : currentStudies)
+        if (auto* prior = FindBestPrior(*current, candidates))
             priors.push_back(prior);
-            std::erase_if(remaining, isOfSameDay);
-            prior = FindBestPrior(*current, remaining);
-        }
-        if (prior)
-            priors.push_back(prior);
-    }
     return priors;
 }
 
@@ -56,7 +37,8 @@ DMDicomTreeElement* DMRelevantStudyCriteria::FindBestPrior(const DMDicomTreeElem
 }
 
 bool DMRelevantStudyCriteria::MatchesAll(const DMDicomTreeElement& current, const DMDicomTreeElement& candidate) const {
-    return std::ranges::all_of(criteria, [&](const auto& criterion) { return criterion.Matches(current, candidate); });
+    return (HasSupplementsOnly(current) || !HasSupplementsOnly(candidate)) &&
+           std::ranges::all_of(criteria, [&](const auto& criterion) { return criterion.Matches(current, candidate); });
 }
 
 bool DMRelevantStudyCriteria::IsEarlier(const DMDicomTreeElement& a, const DMDicomTreeElement& b) {

@@ -7,8 +7,7 @@ class DMRelevantStudyCriteria {
 public:
     bool Load(const std::string& keyPath); // from the settings of the machine
 
-    // One for each current study that has one, and also the one before that day where it is of the same day: it may
-    // just be another part of the examination.
+    // One for each current study that has one.
     std::vector<DMDicomTreeElement*> FindBestPriors(const std::vector<DMDicomTreeElement*>& currentStudies,
                                                     const std::vector<DMDicomTreeElement*>& candidates) const;
     DMDicomTreeElement* FindBestPrior(const DMDicomTreeElement& current,

@@ -30,15 +30,19 @@ std::string ValueOf(const DMDicomTreeElement& element, std::uint32_t tag) {
     return element.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
 }
 
-// Reports, presentation states and scanned requests come with studies of every kind, and a series without a value says
-// nothing. They count only where a study has no others.
+// Reports, presentation states and scanned requests come with studies of every kind.
+bool IsSupplement(const DMDicomTreeElement& series) {
+    static const std::set<std::string> supplements{"SR", "KO", "PR", "DOC", "OT"};
+    return supplements.contains(ValueOf(series, tag::Modality));
+}
+
+// Supplements and series without a value say nothing. They count only where a study has no others.
 std::vector<const DMDicomTreeElement*> GetTellingSeries(const DMDicomTreeElement& study, std::uint32_t tag) {
     std::vector<const DMDicomTreeElement*> telling;
     for (const auto& series : study.GetChildren())
         telling.push_back(series.get());
     const auto tellsNothing = [tag](const auto* series) {
-        static const std::set<std::string> supplements{"SR", "KO", "PR", "DOC", "OT"};
-        return supplements.contains(ValueOf(*series, tag::Modality)) || series->GetAttributeValue(tag) == "";
+        return IsSupplement(*series) || series->GetAttributeValue(tag) == "";
     };
     if (!std::ranges::all_of(telling, tellsNothing))
         std::erase_if(telling, tellsNothing);
@@ -46,6 +50,11 @@ std::vector<const DMDicomTreeElement*> GetTellingSeries(const DMDicomTreeElement
 }
 
 } // namespace
+
+bool HasSupplementsOnly(const DMDicomTreeElement& study) {
+    const auto& series = study.GetChildren();
+    return !series.empty() && std::ranges::all_of(series, [](const auto& each) { return IsSupplement(*each); });
+}
 
 std::vector<std::string> FindNumberedKeys(const std::string& name) {
     constexpr int highestNumber = 99;

@@ -9,6 +9,9 @@ class DMDicomTreeElement;
 // The keys of the machine's settings that have this name and a number. Some numbers may have been removed.
 std::vector<std::string> FindNumberedKeys(const std::string& name);
 
+// A study of nothing but reports and the like is no earlier examination.
+bool HasSupplementsOnly(const DMDicomTreeElement& study);
+
 // Compares one attribute of a study with that of an earlier one.
 class DMRelevantStudyCriterion {
 public:

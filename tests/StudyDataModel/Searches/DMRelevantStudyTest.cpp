@@ -63,6 +63,21 @@ TEST_F(RelevantStudyTest, FirstSetThatFindsAPriorDecides) {
     EXPECT_EQ(Find(), (Elements{&sameMoment, &sameModality})) << "that may be another part of one examination";
 }
 
+TEST_F(RelevantStudyTest, AnotherStudyOfTheDayDoesNotHideWhatTheNextSetFindsBeforeThatDay) {
+    AddCriterion("\\Criteria1\\DicomAttribute1", tag::StudyDescription);
+    AddCriterion("\\Criteria2\\DicomAttribute1", tag::Modality);
+    const auto add = [this](const char* uid, const char* date, const char* modality, const char* description) {
+        auto& study = AddStudy(uid, date, "10", modality);
+        study.SetAttributeValue(tag::StudyDescription, description);
+        return &study;
+    };
+    add("1", "20040101", "CT", "Thorax")->SetSelected(true, true, false);
+    auto* const sameDay = add("2", "20040101", "CT", "Thorax");
+    auto* const earlier = add("3", "20030101", "CT", "Thorax low dose");
+    add("4", "20030601", "SR", "Thorax"); // a report alone
+    EXPECT_EQ(Find(), (Elements{sameDay, earlier}));
+}
+
 TEST_F(RelevantStudyTest, AConditionThatWasRemovedLeavesTheOthers) {
     AddCriterion("\\Criteria2\\DicomAttribute2", tag::Modality);
     AddStudy("1", "20040101", "10", "CT").SetSelected(true, true, false);
