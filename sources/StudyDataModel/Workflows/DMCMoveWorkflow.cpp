@@ -27,8 +27,9 @@ void DMCMoveWorkflow::DoWork(DMDicomMessenger& messenger) {
         if (!MoveImage(facade, image, destination))
             throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
                               "The archive did not find every image under the patient ID " + image.patientId +
-                                  ". Images of this patient that came under another ID get his by \"Quality Control > "
-                                  "Edit > Patient\", or in the archive itself. Then copy them again.");
+                                  ". Refresh the work list: they may belong to somebody else by now. If they are this "
+                                  "patient's and came under another ID, they get his by \"Quality Control > Edit > "
+                                  "Patient\", or in the archive itself. Then copy them again.");
     } catch (const DMException& exception) {
         if (exception.GetErrorCode() != DMDicomErrorCode::COMMAND_FAILED)
             throw;
