@@ -6,6 +6,7 @@
 #include "StudyDataModel/Sorting/DMSortedDicomTreeElementVector.h"
 
 #include <algorithm>
+#include <functional>
 #include <unordered_map>
 
 namespace {
@@ -264,9 +265,13 @@ DMDicomTreeElement* DMWorkList::FindSelectedPatient() const {
             return known.contains(StoredValueOf(*study, tag::StudyInstanceUID));
         });
     };
-    const auto patients = GetPatients();
-    const auto found = std::ranges::find_if(patients, hasKnownStudy); // he has no ID, or it has been corrected
-    return found == patients.end() ? nullptr : *found;
+    auto patients = GetPatients();
+    std::erase_if(patients, std::not_fn(hasKnownStudy)); // he has no ID, or it has been corrected, or his name
+    const auto hasId = [this](const auto* patient) {
+        return StoredValueOf(*patient, tag::PatientID) == remembered.patientId;
+    };
+    const auto found = std::ranges::find_if(patients, hasId); // an archive may have one study for two patients
+    return found != patients.end() ? *found : patients.empty() ? nullptr : patients.front();
 }
 
 // Several people may have got one patient ID, or none.

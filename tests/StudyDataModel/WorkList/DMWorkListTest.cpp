@@ -155,6 +155,9 @@ TEST_F(WorkListTest, SelectedPatientIsFoundAgainAfterAQuery) {
     auto& corrected = Add(workList, {{tag::PatientID, "13"}, {tag::PatientName, "ROB"}});
     Add(corrected, {{tag::StudyInstanceUID, "1.4"}});
     EXPECT_EQ(workList.FindSelectedPatient(), &corrected);
+    auto& renamed = Add(workList, {{tag::PatientID, "12"}, {tag::PatientName, "ROB"}});
+    Add(renamed, {{tag::StudyInstanceUID, "1.4"}});
+    EXPECT_EQ(workList.FindSelectedPatient(), &renamed) << "both have that study";
 
     auto& emergency = Add(workList, {{tag::PatientID, ""}, {tag::PatientName, "UNKNOWN"}});
     Add(emergency, {{tag::StudyInstanceUID, "1.5"}}); // which could not be opened
