@@ -95,6 +95,7 @@ struct DMGetPresentationStateHint : platform::Payload {
     const DMFrame& frame;
     DMViewPortPresentationState& state;
     platform::View& sender;
+    bool isMeantForShownFrame = false; // else a view also tells how it would show it
     bool found = false;
 };
 

@@ -11,7 +11,6 @@ class DMPrinterList;
 class DMPrintDlg : public platform::Dialog {
 public:
     enum class Mode { CurrentImage = 0, SelectedImages = 1, Monitor = 2 };
-    using ShownOverlays = std::array<bool, overlayTypeCount>; // by OverlayType
 
     // The printer of this type is proposed; without a type the default one.
     DMPrintDlg(const DMPrinterList& printers, const std::string& type, const ShownOverlays& shownOverlays,

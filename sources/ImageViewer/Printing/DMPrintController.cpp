@@ -1,8 +1,10 @@
 #include "ImageViewer/Printing/DMPrintController.h"
 
 #include "ImageViewer/Views/DMFrameViewBase.h"
+#include "ImageViewer/Views/SeriesStatus.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Settings/Viewing/DMDicomOverlayConfigurationList.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Errors/Log.h"
@@ -31,11 +33,13 @@ std::shared_ptr<DMViewPortPresentationState> CopyLook(const DMViewPortPresentati
 } // namespace
 
 DMPrintController::DMPrintController(const DMPrinterConfiguration& printer, int columns, int rows,
-                                     const std::array<bool, overlayTypeCount>& shownOverlays, DMFrameViewBase& view)
+                                     const ShownOverlays& shownOverlays, DMFrameViewBase& view)
     : configuration(printer),
       exporter(CreateExporter(configuration, columns, rows)),
       shownOverlays(shownOverlays),
-      texts(view.GetOverlayConfiguration()),
+      proposedOverlays(view.GetState().GetLook().shownOverlays),
+      texts(view.GetLumedraDocument().GetDicomOverlayConfigurations().GetFirstDicomOverlayConfiguration()),
+      areBothSidesOpen(HasBothSides(view.GetLumedraDocument().GetDisplaySets())),
       view(&view) {}
 
 DMPrintController::~DMPrintController() = default;
@@ -67,16 +71,25 @@ void DMPrintController::AddSelectedFrames() {
     }
 }
 
-// The printing view knows best, then the others.
+// Whoever shows it knows best, then the printing view, which may have others of its series.
 std::shared_ptr<const DMViewPortPresentationState> DMPrintController::FindLook(const DMFrame& frame) const {
-    if (view->GetFrameList().FindFrame(frame))
-        if (const auto look = view->CopyLook(view->GetDisplaySet(), frame))
+    if (view->GetState().GetFrame() != frame)
+        if (auto look = AskOtherViews(frame, true))
             return look;
+    if (view->GetFrameList().FindFrame(frame))
+        if (auto look = view->CopyLook(view->GetDisplaySet(), frame))
+            return look;
+    return AskOtherViews(frame, false);
+}
+
+std::shared_ptr<const DMViewPortPresentationState> DMPrintController::AskOtherViews(const DMFrame& frame,
+                                                                                    bool isShown) const {
     DMLumedraDoc& document = view->GetLumedraDocument();
     for (const DMDisplaySet* const set :
          document.GetDisplaySets().GetDisplaySets(DMDisplaySetManager::Reports::Excluded)) {
         DMViewPortPresentationState state;
         DMGetPresentationStateHint wanted(set, frame, state, *view);
+        wanted.isMeantForShownFrame = isShown;
         if (set->GetFrameList().FindFrame(frame))
             document.UpdateAllViews(view, hint::PresentationStateWanted, &wanted);
         if (wanted.found)
@@ -203,7 +216,9 @@ bool DMPrintController::DrawPage(QPainter& painter, QSize size, int number, cons
     const auto& items = selection.GetItems();
     const std::size_t count = CountFramesPerPage(), first = static_cast<std::size_t>(number - 1) * count;
     const PrintedLook look{.shownOverlays = shownOverlays,
+                           .proposedOverlays = proposedOverlays,
                            .texts = texts,
+                           .areBothSidesOpen = areBothSidesOpen,
                            .colour = exporter->IsColour(),
                            .page = {size.width(), size.height()}};
     for (std::size_t i = first; i < std::min(first + count, items.size()); ++i) {

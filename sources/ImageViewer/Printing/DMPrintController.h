@@ -17,9 +17,9 @@ class QPrinter;
 // and used at once. Meanwhile windows go on painting, and the user can cancel. What goes away until then is missing.
 class DMPrintController {
 public:
-    // For the view in which the user prints
-    DMPrintController(const DMPrinterConfiguration& printer, int columns, int rows,
-                      const std::array<bool, overlayTypeCount>& shownOverlays, DMFrameViewBase& view);
+    // For the view in which the user prints. He has been asked with the overlays that it shows.
+    DMPrintController(const DMPrinterConfiguration& printer, int columns, int rows, const ShownOverlays& shownOverlays,
+                      DMFrameViewBase& view);
     ~DMPrintController();
 
     void AddFrame(DMPrintSelection::Item item);
@@ -37,6 +37,7 @@ public:
 
 private:
     std::shared_ptr<const DMViewPortPresentationState> FindLook(const DMFrame& frame) const;
+    std::shared_ptr<const DMViewPortPresentationState> AskOtherViews(const DMFrame& frame, bool isShown) const;
     std::size_t CountFramesPerPage() const;
     std::string DescribeProgress() const;
     void Export(const QImage& page);
@@ -54,8 +55,9 @@ private:
 
     const DMPrinterConfiguration configuration;
     const std::unique_ptr<DMExporter> exporter;
-    const std::array<bool, overlayTypeCount> shownOverlays;
-    const DMDicomOverlayConfiguration* const texts;     // over the frames
+    const ShownOverlays shownOverlays, proposedOverlays;
+    const DMDicomOverlayConfiguration* const texts;
+    const bool areBothSidesOpen;
     const QPointer<DMFrameViewBase> view;               // which may go as long as the user is asked, or waits
     std::vector<std::unique_ptr<const DMFrame>> frames; // of the selection: they know when their image has gone
     DMPrintSelection selection;

@@ -29,13 +29,19 @@ void TakeLook(const DMPrintSelection::Item& item, const PrintedLook& look, DMPre
         state.ShareOverlays(*item.look); // the scout lines are the view's
         state.ValidateWindowLevel();
     }
-    for (std::size_t i = 0; i < overlayTypeCount; ++i)
-        state.ShowOverlay(static_cast<OverlayType>(i), look.shownOverlays[i]);
+    for (std::size_t i = 0; i < overlayTypeCount; ++i) {
+        const auto type = static_cast<OverlayType>(i);
+        const bool isChanged = look.shownOverlays[i] != look.proposedOverlays[i];
+        state.ShowOverlay(type, isChanged || !item.look ? look.shownOverlays[i] : item.look->IsOverlayShown(type));
+    }
     state.SetOverlay(OverlayType::Annotations, frame.GetAnnotationsOverlay());
     state.SetFrameNumber(frame.GetFrameNumber());
-    const auto* const chosenTexts = state.IsOverlayShown(OverlayType::Dicom) ? look.texts : nullptr;
+    const auto* const ownTexts = item.look ? item.look->GetDicomOverlayConfiguration() : nullptr;
+    const auto* const chosenTexts = !state.IsOverlayShown(OverlayType::Dicom) ? nullptr
+                                    : ownTexts                                ? ownTexts
+                                                                              : look.texts;
     const auto texts = std::make_shared<DMDicomOverlay>(chosenTexts, frame.GetImage(), frame.GetFrameNumber());
-    AddNotesForPaper(*texts, chosenTexts, frame, state.IsOverlayShown(OverlayType::Annotations));
+    AddNotesForPaper(*texts, chosenTexts, frame, state.IsOverlayShown(OverlayType::Annotations), look.areBothSidesOpen);
     state.SetOverlay(OverlayType::Dicom, texts);
     state.ShowOverlay(OverlayType::Dicom, true);
     state.DeleteOverlay(OverlayType::Position);

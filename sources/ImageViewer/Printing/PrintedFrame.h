@@ -10,8 +10,10 @@ class DMDicomOverlayConfiguration;
 
 // How all frames of a print are drawn
 struct PrintedLook {
-    std::array<bool, overlayTypeCount> shownOverlays; // by OverlayType
-    const DMDicomOverlayConfiguration* texts;         // may be null
+    ShownOverlays shownOverlays;
+    ShownOverlays proposedOverlays;           // what the user has not changed is as each viewport shows it
+    const DMDicomOverlayConfiguration* texts; // where a viewport has none of its own; may be null
+    bool areBothSidesOpen;
     bool colour;
     SIZE page; // no picture is larger
 };

@@ -832,7 +832,8 @@ void DMFrameViewBase::OnThumbnailClicked(const DMDisplaySetHint& hint) {
 
 // The first view to answer is right: others may show the frame in another window.
 void DMFrameViewBase::TellPresentationState(DMGetPresentationStateHint& hint) {
-    if (hint.found || hint.displaySet != GetDisplaySet())
+    if (hint.found || hint.displaySet != GetDisplaySet() ||
+        (hint.isMeantForShownFrame && state.GetFrame() != hint.frame))
         return;
     if (const auto look = CopyLook(hint.displaySet, hint.frame)) {
         hint.state = *look;

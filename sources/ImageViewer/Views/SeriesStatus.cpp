@@ -41,17 +41,6 @@ std::string DescribeUnseenStacks(const DMDisplaySetManager& opened) {
     return text;
 }
 
-bool HasBothSides(const DMDisplaySetManager& opened) {
-    std::set<std::string> sides;
-    for (const auto* const displaySet : opened.GetDisplaySets(DMDisplaySetManager::Reports::Excluded))
-        for (const auto& frame : displaySet->GetFrameList()) {
-            sides.insert(GetMammographyView(*frame->GetImage()).side);
-            if (frame->IsStackModality())
-                break; // all of them show the same one
-        }
-    return sides.contains("R") && sides.contains("L");
-}
-
 std::size_t CountComments(const DMDicomTreeElement& study) {
     std::size_t count = 0;
     for (const auto& series : study.GetChildren())
@@ -69,6 +58,17 @@ bool HasSeveral(std::optional<double> Weighting::*value, const std::vector<Weigh
 }
 
 } // namespace
+
+bool HasBothSides(const DMDisplaySetManager& opened) {
+    std::set<std::string> sides;
+    for (const auto* const displaySet : opened.GetDisplaySets(DMDisplaySetManager::Reports::Excluded))
+        for (const auto& frame : displaySet->GetFrameList()) {
+            sides.insert(GetMammographyView(*frame->GetImage()).side);
+            if (frame->IsStackModality())
+                break; // all of them show the same one
+        }
+    return sides.contains("R") && sides.contains("L");
+}
 
 SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& document)
     : isLoading(document.GetOperations().IsLoadingImages()) {

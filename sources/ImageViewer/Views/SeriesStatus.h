@@ -3,7 +3,11 @@
 #include <string>
 
 class DMDicomTreeElement;
+class DMDisplaySetManager;
 class DMLumedraDoc;
+
+// Of the images that are opened: then each should tell its own.
+bool HasBothSides(const DMDisplaySetManager& opened);
 
 // What the user must know of the series in a viewport, for its pictures do not show it.
 struct SeriesStatus {
@@ -13,7 +17,7 @@ struct SeriesStatus {
     std::string priorDate;           // of the study, when a newer one is opened, too; else empty
     std::string sharedDate;          // and time, when an older one of the same day is opened, too; else empty
     std::string studyDescription;    // when another study is opened, too: a right knee looks like a left one
-    bool hasBothSides = false;       // what is opened: each image should tell its own
+    bool hasBothSides = false;       // what is opened
     std::string newerStudy;          // of the patient, when only older ones are opened; else empty
     std::size_t undatedStudies = 0;  // of the patient, which are not opened
     bool mayHaveMoreStudies = false; // the patient, as the archive has not told all

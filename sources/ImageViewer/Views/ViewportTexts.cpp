@@ -117,7 +117,7 @@ std::string DescribeSide(DMImage& image) {
 } // namespace
 
 void AddNotesForPaper(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* configuration, const DMFrame& frame,
-                      bool hasLengths) {
+                      bool hasLengths, bool areBothSidesOpen) {
     float line = FindFreePlace(configuration);
     const auto add = [&](const std::string& text, const ViewportTexts::Style& style) {
         line -= GetLineHeight(style);
@@ -127,7 +127,7 @@ void AddNotesForPaper(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* 
         add(platform::LoadString(sizesAtDetector), note);
     if (!configuration)
         return;
-    if (const std::string side = DescribeSide(*frame.GetImage()); !side.empty())
+    if (const std::string side = DescribeSide(*frame.GetImage()); areBothSidesOpen && !side.empty())
         add(side, identity);
     if (const std::string owner = DescribeOtherPatient(*frame.GetImage()); !owner.empty())
         add(platform::FormatString(nameInImageText, {owner}), warning);

@@ -37,6 +37,7 @@ private:
 };
 
 // On paper, too, lengths must not pass for true ones when the image only tells the sizes at its detector, nor one of
-// two studies of a day for the other. Whose image it is stands only where the texts name the patient.
+// two studies of a day for the other, nor the right hand for the left one. Whose image it is stands only where the
+// texts name the patient.
 void AddNotesForPaper(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* configuration, const DMFrame& frame,
-                      bool hasLengths);
+                      bool hasLengths, bool areBothSidesOpen);

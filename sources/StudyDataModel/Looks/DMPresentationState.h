@@ -16,12 +16,14 @@ enum class OverlayType { Modality = 0, Shutters = 1, Annotations = 2, ScoutLines
 inline constexpr std::size_t overlayTypeCount = 6;
 
 // How an image looks. A plain value, which views, undo and linked viewports copy, keep and compare as they like.
+using ShownOverlays = std::array<bool, overlayTypeCount>; // by OverlayType
+
 struct Look {
     DMWindowLevel window{0, DMWindowLevel::NoWindow};
     bool invert = false;
     DMTransformation transformation;
-    RECT displayedImageArea;                                                               // in image pixels
-    std::array<bool, overlayTypeCount> shownOverlays{true, true, true, false, true, true}; // by OverlayType
+    RECT displayedImageArea; // in image pixels
+    ShownOverlays shownOverlays{true, true, true, false, true, true};
 
     bool operator==(const Look&) const = default; // the name of the window does not matter
 };

@@ -28,7 +28,6 @@ using namespace testing;
 
 namespace {
 
-using ShownOverlays = DMPrintDlg::ShownOverlays;
 constexpr ShownOverlays withoutTexts{true, true, true, false, false, false};
 constexpr ShownOverlays withTexts{true, true, true, false, true, true};
 
@@ -209,6 +208,28 @@ TEST_F(PrintTest, LengthsAtTheDetectorDoNotPassForTrueOnes) {
     EXPECT_NE(print("GEOMETRY"), print("")) << "a note stands there";
 }
 
+TEST_F(PrintTest, EachSelectedSliceLooksAsInItsOwnViewport) {
+    station.Show(CtSlices(3), 1, 2);
+    DMFrameView& lung = station.GetView(1);
+    lung.ShowDisplaySet(station.GetView(0).GetDisplaySet());
+    lung.OnCmdMsg(command::NextImage, 0, {});
+    lung.ChangeWindowLevel(9000, 400); // all black
+    for (const int viewport : {0, 1}) {
+        DMFrameSelection& selection = station.document.GetFrameSelection();
+        selection.Clear();
+        for (const int other : {0, 1})
+            selection.ToggleFrame(station.GetView(other).GetState().GetFrame());
+        DMPrintController controller(MakePrinter("Png", 800, 400), 2, 1, withoutTexts, station.GetView(viewport));
+        controller.AddSelectedFrames();
+        controller.ExportPages();
+        const QString file = folder.filePath(GetFiles().at(0));
+        const QImage page(file);
+        QFile::remove(file);
+        EXPECT_GT(CountBright(page, {0, 60, 400, 280}), 1000) << viewport;
+        EXPECT_EQ(CountBright(page, {400, 60, 400, 280}), 0) << viewport;
+    }
+}
+
 TEST_F(PrintTest, OneOfTwoStudiesOfADayDoesNotPassForTheOther) {
     const auto images = station.Show(CtSlices(1));
     auto& study = *images.front()->GetAncestor(level::Study);
@@ -221,15 +242,42 @@ TEST_F(PrintTest, OneOfTwoStudiesOfADayDoesNotPassForTheOther) {
     EXPECT_NE(Print(withTexts), alone) << "its time stands there";
 }
 
-TEST_F(PrintTest, OneHandDoesNotPassForTheOther) {
-    DMImage& image = *station.Show(CtSlices(1)).front();
-    const auto print = [&](const char* side) {
-        image.SetAttributeValue(tag::ImageLaterality, side);
+TEST_F(PrintTest, WhereBothHandsAreOpenEachTellsWhichItIs) {
+    const auto images = station.Show(samples::CrThorax({.matrix = 64}));
+    const auto print = [&](const char* side, const char* sideOfOther) {
+        images[0]->SetAttributeValue(tag::ImageLaterality, side);
+        images[1]->SetAttributeValue(tag::ImageLaterality, sideOfOther);
         return Print(withTexts);
     };
-    const QImage right = print("R"), left = print("L"), neither = print("");
+    const QImage right = print("R", "L"), left = print("L", "R"), alone = print("L", "L");
     EXPECT_NE(right, left);
-    EXPECT_NE(left, neither);
+    EXPECT_NE(left, alone);
+    EXPECT_EQ(alone, print("", "")) << "its series may have been corrected";
+}
+
+// A localizer, say, shows no arrows.
+TEST_F(PrintTest, WhatTheUserLeavesAsProposedIsAsEachViewportShowsIt) {
+    station.Show(CtSlices(3), 1, 2);
+    station.GetView(1).ShowDisplaySet(station.GetView(0).GetDisplaySet());
+    station.GetView(1).OnCmdMsg(command::NextImage, 0, {});
+    for (const int viewport : {0, 1})
+        station.document.GetFrameSelection().ToggleFrame(station.GetView(viewport).GetState().GetFrame());
+    const auto print = [&](int viewport) {
+        DMFrameView& view = station.GetView(viewport);
+        DMPrintController controller(MakePrinter("Png", 800, 400), 2, 1, view.GetState().GetLook().shownOverlays, view);
+        controller.AddSelectedFrames();
+        controller.ExportPages();
+        const QString file = folder.filePath(GetFiles().at(0));
+        const QImage page(file);
+        QFile::remove(file);
+        return page;
+    };
+    const QImage original = print(0);
+    station.GetView(0).GetState().ShowOverlay(OverlayType::Dicom, false);
+    const QImage changed = print(0);
+    EXPECT_NE(changed, original);
+    EXPECT_EQ(changed, print(1));
+    EXPECT_EQ(changed.copy(400, 0, 400, 400), original.copy(400, 0, 400, 400));
 }
 
 TEST_F(PrintTest, APaperShowsTheImageAsItsViewDoesInTrueProportions) {
