@@ -1,6 +1,7 @@
 #include "StudyDataModel/Workflows/DMQueryWorkflow.h"
 
 #include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
@@ -131,6 +132,17 @@ DMWorkList& ToWorkList(DMDicomTreeElement& element) {
     throw DMException(DMBasicErrorCode::POINTER_INVALID, "Passed worklist is invalid.\n");
 }
 
+// Not each study of a patient tells all of them.
+void AddAllergies(DMDicomTreeElement& patient, const DMDicomTreeElement& toldByOtherStudy) {
+    std::string all = GetKey(patient, tag::Allergies);
+    for (const std::string& allergy : SplitString(GetKey(toldByOtherStudy, tag::Allergies), '\\'))
+        if (const auto known = SplitString(all, '\\');
+            !allergy.empty() && std::ranges::find(known, allergy) == known.end())
+            all += (all.empty() ? "" : "\\") + allergy;
+    if (!all.empty())
+        patient.SetAttributeValue(tag::Allergies, all);
+}
+
 // Each study comes with an element for its patient, of which the work list needs one only.
 using FoundStudy = std::pair<std::unique_ptr<DMDicomTreeElement>, std::unique_ptr<DMDicomTreeElement>>;
 
@@ -152,6 +164,8 @@ void AddStudies(DMWorkList& workList, std::vector<FoundStudy> found) {
             known = patient.get();
             remember(*known);
             workList.AddChild(std::move(patient));
+        } else {
+            AddAllergies(*known, *patient);
         }
         workList.AddQueriedStudyUid(GetKey(*study, tag::StudyInstanceUID));
         known->AddChild(std::move(study));
