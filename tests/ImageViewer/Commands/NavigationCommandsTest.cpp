@@ -1,6 +1,7 @@
 #include "ImageViewer/Commands/MovieRate.h"
 #include "ImageViewer/ViewingStation.h"
 #include "ImageViewer/Views/DMRoiFrameView.h"
+#include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
@@ -232,7 +233,7 @@ TEST_F(NavigationCommandsTest, AMovieGoesRoundUntilTheUserDoesSomethingElse) {
     EXPECT_FALSE(IsEnabled(command::StopMovie));
     const auto click = [&] { QTest::mouseClick(&station.GetView(), Qt::LeftButton); };
     const std::function<void()> stops[] = {[&] { Command(command::StopMovie); }, [&] { Command(command::NextImage); },
-                                           click,
+                                           click, [&] { ShownFrame aboutToBePrinted(station.GetView()); },
                                            [&] {
                                                Command(command::MeasureLength);
                                                click();
