@@ -93,6 +93,12 @@ private:
 class ReadingJourney : public ProgramTest {
 protected:
     DMImageViewerFrameWnd& GetWindow(std::size_t monitor) { return *app->GetViewerManager().GetImageViewer(monitor); }
+    DMPACSProfile& ListUnreadStudies() { // in the second profile
+        auto& unread = *app->GetDocument().GetPACSProfileManager().GetProfileByName("Local All Archive");
+        unread.SetSearchFilter(nullptr);
+        unread.GetAdHocSearchFilter() = DMSearchFilter("", {DMDicomAttribute(tag::Diagnosed, "N")});
+        return unread;
+    }
     DMFrameView& GetView(std::size_t monitor) {
         return dynamic_cast<DMFrameView&>(*GetWindow(monitor).centralWidget());
     }
@@ -1042,9 +1048,7 @@ TEST_F(ReadingJourney, NobodyIsLeftOutOfAListThatReadPatientsLeave) {
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         app = &program;
         UseArchive(program, archive);
-        auto& unread = *program.GetDocument().GetPACSProfileManager().GetProfileByName("Local All Archive");
-        unread.SetSearchFilter(nullptr);
-        unread.GetAdHocSearchFilter() = DMSearchFilter("", {DMDicomAttribute(tag::Diagnosed, "N")});
+        ListUnreadStudies();
         const auto showUnread = [&](int count) {
             ClickProfile(workList, 1);
             EXPECT_TRUE(test::ProcessEventsUntil([&] {
@@ -1089,10 +1093,7 @@ TEST_F(ReadingJourney, WhoOpensAnOldUnreadStudyIsToldOfANewerOneThatHisListLeave
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         app = &program;
         UseArchive(program, archive);
-        auto& unread = *program.GetDocument().GetPACSProfileManager().GetProfileByName("Local All Archive");
-        unread.SetSearchFilter(nullptr);
-        unread.GetAdHocSearchFilter() = DMSearchFilter("", {DMDicomAttribute(tag::Diagnosed, "N")});
-        unread.SetShowQueryResultsOnly(true);
+        ListUnreadStudies().SetShowQueryResultsOnly(true);
         const auto openFirst = [&](const char* studyDate) {
             ClickProfile(workList, 1);
             EXPECT_TRUE(

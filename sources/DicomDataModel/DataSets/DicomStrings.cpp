@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <cmath>
+#include <set>
 
 std::string_view WithoutTrailingSpaces(std::string_view text) {
     return text.substr(0, text.find_last_not_of(' ') + 1);
@@ -13,6 +14,18 @@ std::vector<std::string> SplitString(std::string_view text, char separator) {
         parts.emplace_back(text.substr(0, end));
     parts.emplace_back(text);
     return parts;
+}
+
+std::string UniteValues(std::string_view values, std::string_view others) {
+    std::set<std::string> all;
+    for (const std::string_view text : {values, others})
+        for (const std::string& value : SplitString(text, '\\'))
+            if (const auto first = value.find_first_not_of(' '); first != value.npos)
+                all.emplace(WithoutTrailingSpaces(std::string_view(value).substr(first)));
+    std::string united;
+    for (const std::string& value : all)
+        united += (united.empty() ? "" : "\\") + value;
+    return united;
 }
 
 std::optional<std::string> GetValueComponent(std::string_view text, unsigned index) {

@@ -11,6 +11,9 @@ std::string_view WithoutTrailingSpaces(std::string_view text);
 // Every piece between separators, empty ones too: "a,,b" has three, "" has one.
 std::vector<std::string> SplitString(std::string_view text, char separator);
 
+// The values of two backslash-separated texts, each once, without blanks around them.
+std::string UniteValues(std::string_view values, std::string_view others);
+
 // One value of a backslash-separated text, counted from 0; none when the text has fewer.
 std::optional<std::string> GetValueComponent(std::string_view text, unsigned index);
 

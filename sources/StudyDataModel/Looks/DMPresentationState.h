@@ -15,9 +15,9 @@ class DMOverlay;
 enum class OverlayType { Modality = 0, Shutters = 1, Annotations = 2, ScoutLines = 3, Position = 4, Dicom = 5 };
 inline constexpr std::size_t overlayTypeCount = 6;
 
-// How an image looks. A plain value, which views, undo and linked viewports copy, keep and compare as they like.
 using ShownOverlays = std::array<bool, overlayTypeCount>; // by OverlayType
 
+// How an image looks. A plain value, which views, undo and linked viewports copy, keep and compare as they like.
 struct Look {
     DMWindowLevel window{0, DMWindowLevel::NoWindow};
     bool invert = false;

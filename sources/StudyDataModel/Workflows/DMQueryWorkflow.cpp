@@ -134,11 +134,7 @@ DMWorkList& ToWorkList(DMDicomTreeElement& element) {
 
 // Not each study of a patient tells all of them.
 void AddAllergies(DMDicomTreeElement& patient, const DMDicomTreeElement& toldByOtherStudy) {
-    std::string all = GetKey(patient, tag::Allergies);
-    for (const std::string& allergy : SplitString(GetKey(toldByOtherStudy, tag::Allergies), '\\'))
-        if (const auto known = SplitString(all, '\\');
-            !allergy.empty() && std::ranges::find(known, allergy) == known.end())
-            all += (all.empty() ? "" : "\\") + allergy;
+    const auto all = UniteValues(GetKey(patient, tag::Allergies), GetKey(toldByOtherStudy, tag::Allergies));
     if (!all.empty())
         patient.SetAttributeValue(tag::Allergies, all);
 }

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomFormat.h"
+#include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
@@ -20,7 +21,6 @@
 #include <cstdio>
 #include <limits>
 #include <set>
-#include <sstream>
 
 namespace {
 
@@ -97,17 +97,10 @@ bool CanBeStored(const DMDicomAttribute& value) {
 
 // Of one patient, his allergies, say: not each of his studies need tell of them all.
 std::string CollectValues(const std::vector<Attributes>& studies, std::uint32_t tag) {
-    std::set<std::string> collected;
-    for (const auto& study : studies) {
-        std::istringstream values(GetValue(study, tag));
-        for (std::string value; std::getline(values, value, '\\');)
-            collected.insert(Trim(value));
-    }
-    collected.erase("");
-    std::string text;
-    for (const auto& value : collected)
-        text += (text.empty() ? "" : "\\") + value;
-    return text;
+    std::string collected;
+    for (const auto& study : studies)
+        collected = UniteValues(collected, GetValue(study, tag));
+    return collected;
 }
 
 bool HasPatientData(const Attributes& attributes) {

@@ -50,6 +50,16 @@ protected:
     QImage Print(const ShownOverlays& overlays, int width = 500, int height = 500) {
         DMPrintController controller(MakePrinter("Png", width, height), 1, 1, overlays, station.GetView());
         controller.AddCurrentFrame();
+        return ExportOnePage(controller);
+    }
+
+    QImage PrintSelected(const ShownOverlays& overlays, DMFrameView& view) {
+        DMPrintController controller(MakePrinter("Png", 800, 400), 2, 1, overlays, view);
+        controller.AddSelectedFrames();
+        return ExportOnePage(controller);
+    }
+
+    QImage ExportOnePage(DMPrintController& controller) {
         controller.ExportPages();
         const QString file = folder.filePath(GetFiles().at(0));
         const QImage picture(file);
@@ -196,13 +206,7 @@ TEST_F(PrintTest, LengthsAtTheDetectorDoNotPassForTrueOnes) {
         auto length = std::make_unique<DMLengthMeasurementAnnotation>(POINT{10, 10}, POINT{40, 10}, true);
         length->SetCalibration({0.5, 0.5});
         image.GetAnnotationsOverlay()->AddAnnotation(std::move(length));
-        DMPrintController controller(MakePrinter("Png", 500, 500), 1, 1, withoutTexts, station.GetView());
-        controller.AddCurrentFrame();
-        controller.ExportPages();
-        const QString file = folder.filePath(GetFiles().at(0));
-        const QImage picture(file);
-        QFile::remove(file);
-        return picture;
+        return Print(withoutTexts);
     };
     EXPECT_EQ(print("GEOMETRY"), print("FIDUCIAL"));
     EXPECT_NE(print("GEOMETRY"), print("")) << "a note stands there";
@@ -219,12 +223,7 @@ TEST_F(PrintTest, EachSelectedSliceLooksAsInItsOwnViewport) {
         selection.Clear();
         for (const int other : {0, 1})
             selection.ToggleFrame(station.GetView(other).GetState().GetFrame());
-        DMPrintController controller(MakePrinter("Png", 800, 400), 2, 1, withoutTexts, station.GetView(viewport));
-        controller.AddSelectedFrames();
-        controller.ExportPages();
-        const QString file = folder.filePath(GetFiles().at(0));
-        const QImage page(file);
-        QFile::remove(file);
+        const QImage page = PrintSelected(withoutTexts, station.GetView(viewport));
         EXPECT_GT(CountBright(page, {0, 60, 400, 280}), 1000) << viewport;
         EXPECT_EQ(CountBright(page, {400, 60, 400, 280}), 0) << viewport;
     }
@@ -264,13 +263,7 @@ TEST_F(PrintTest, WhatTheUserLeavesAsProposedIsAsEachViewportShowsIt) {
         station.document.GetFrameSelection().ToggleFrame(station.GetView(viewport).GetState().GetFrame());
     const auto print = [&](int viewport) {
         DMFrameView& view = station.GetView(viewport);
-        DMPrintController controller(MakePrinter("Png", 800, 400), 2, 1, view.GetState().GetLook().shownOverlays, view);
-        controller.AddSelectedFrames();
-        controller.ExportPages();
-        const QString file = folder.filePath(GetFiles().at(0));
-        const QImage page(file);
-        QFile::remove(file);
-        return page;
+        return PrintSelected(view.GetState().GetLook().shownOverlays, view);
     };
     const QImage original = print(0);
     station.GetView(0).GetState().ShowOverlay(OverlayType::Dicom, false);
