@@ -541,6 +541,31 @@ TEST_F(QualityControlJourneys, ADiscsImagesComeUnderTheConfirmedPatientWhateverT
     EXPECT_THAT(images, UnorderedElementsAre("OTHER  Hansen^A. ", complete, complete, complete));
 }
 
+TEST_F(QualityControlJourneys, NamesakesWhomADiscTakesForOneDoNotBecomeOneUnseen) {
+    const std::string disc = MakeDisc({.name = "Novak^Eva", .birthDate = "19650505"});
+    for (const auto& command : {std::vector<std::string>{"dcmodify", "-nb", "-m", "PatientID=", "1", "2", "3", "4"},
+                                {"dcmodify", "-nb", "-m", "PatientBirthDate=19910909", "-m", "StudyInstanceUID=1.2.3",
+                                 "-m", "SeriesInstanceUID=1.2.3.1", "2"},
+                                {"dcmmkdir", "+r", "+I", "1", "2", "3", "4"}})
+        ASSERT_EQ(test::ServerProcess(command, disc).WaitForEnd(), 0);
+    DMArchiveLocation location("Disc", disc, false);
+    Work([&] {
+        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
+        profile.SetArchiveLocation(&location);
+        profile.SetSearchFilter(nullptr);
+        ClickProfile(*window, 0);
+        Choose("Novak, Eva");
+        ChooseRows(level::Study, 2, {0, 1});
+        const auto readAndCancel = [](platform::Dialog& dialog) {
+            EXPECT_THAT(platform::GetControlText(*dialog.Control(commandText)),
+                        AllOf(HasSubstr("The images differ in Patients BirthDate"), HasSubstr("several people")));
+            Click(platform::IDCANCEL)(dialog);
+        };
+        Order(command::ImportSelectedImages, {Enter(newPatientId, "N1", nextButton), readAndCancel});
+        profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
+    });
+}
+
 TEST_F(QualityControlJourneys, WhoImportsADiscHearsWhatOfItStaysOut) {
     const std::string disc = MakeDisc();
     for (const auto& command : {std::vector<std::string>{"dcmodify", "-m", "SOPClassUID=1.2.840.10008.5.1.4.1.1.9.1.1",

@@ -276,6 +276,8 @@ std::string DMConfirmationDialog::DescribeLostDifferences() const {
             names += (names.empty() ? "" : ", ") + item.name;
     return names.empty() || action.GetSources().size() == 1
                ? ""
-               : "\nThe images differ in " + names +
-                     ", and all of them get the new value. To change a single one, select it in the PSSI View.";
+               : "\nThe images differ in " + names + ", and all of them get the new value. " +
+                     (action.AreSourcesArchived()
+                          ? "To change a single one, select it in the PSSI View."
+                          : "If they are of several people, cancel, and import the studies of each one alone.");
 }

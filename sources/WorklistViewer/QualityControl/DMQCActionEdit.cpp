@@ -564,15 +564,20 @@ void DMQCActionEdit::FindDisputedTags() {
     remarks.clear();
     if (GetLevel() != level::Patient && !MovesImages())
         return FindFormerValuesInImages();
-    const auto contradict = [](std::uint32_t tag, const std::string& known, const std::string& other) {
-        return !known.empty() && !other.empty() && known != other && // not all archives tell them all
-               !(tag == tag::PatientName && IsNameAsFarAsKept(other, known));
+    const auto compare = [&](std::uint32_t tag, const std::string& other) {
+        const std::string known = GetSourceValue(tag);
+        if (!known.empty() && !other.empty() && known != other && // not all archives tell them all
+            !(tag == tag::PatientName && IsNameAsFarAsKept(other, known)))
+            disputedTags.insert(tag);
     };
     const auto findDisputes = [&](const Attributes& answer) {
         for (const auto tag : identityTags)
-            if (contradict(tag, GetSourceValue(tag), GetValue(answer, tag)))
-                disputedTags.insert(tag);
+            compare(tag, GetValue(answer, tag));
     };
+    if (!AreSourcesArchived()) // the directory of a disc may take several people without an ID for one
+        for (const auto* const image : GetSources())
+            for (const auto tag : identityTags)
+                compare(tag, GetStoredValue(*image, tag));
     try {
         const auto studies = MovesImages() ? std::vector<Attributes>() : FindStudiesOfPatient();
         for (const auto& study : studies) {
