@@ -133,8 +133,8 @@ DMWorkList& ToWorkList(DMDicomTreeElement& element) {
 }
 
 // Not each study of a patient tells all of them.
-void AddAllergies(DMDicomTreeElement& patient, const DMDicomTreeElement& toldByOtherStudy) {
-    const auto all = UniteValues(GetKey(patient, tag::Allergies), GetKey(toldByOtherStudy, tag::Allergies));
+void AddAllergies(DMDicomTreeElement& patient, const std::string& toldByOtherStudies) {
+    const auto all = UniteValues(GetKey(patient, tag::Allergies), toldByOtherStudies);
     if (!all.empty())
         patient.SetAttributeValue(tag::Allergies, all);
 }
@@ -161,7 +161,7 @@ void AddStudies(DMWorkList& workList, std::vector<FoundStudy> found) {
             remember(*known);
             workList.AddChild(std::move(patient));
         } else {
-            AddAllergies(*known, *patient);
+            AddAllergies(*known, GetKey(*patient, tag::Allergies));
         }
         workList.AddQueriedStudyUid(GetKey(*study, tag::StudyInstanceUID));
         known->AddChild(std::move(study));
@@ -305,8 +305,9 @@ DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeEleme
             if (isSearchedFor || !HasCriterion(criteria, key.GetTag()))
                 criteria.emplace_back(key.GetTag(), isSearchedFor ? key.GetValue() : "");
         }
-        if (!HasCriterion(criteria, tag::PatientSex))
-            criteria.emplace_back(tag::PatientSex, "");
+        for (const auto tag : {tag::PatientSex, tag::Allergies})
+            if (!HasCriterion(criteria, tag))
+                criteria.emplace_back(tag, "");
         break;
     case level::Study:
         criteria.emplace_back(tag::MaximumNumberOfMatches, "1000");
@@ -398,12 +399,14 @@ void DMQueryWorkflow::BasicQuery(const ElementPointer& pointer, const Question& 
 
 void DMQueryWorkflow::QueryStudies(const ElementPointer& patient, const Question& question) {
     const StudyProgress progress(GetObserver());
+    allergies.clear();
     auto searchedFor = FindChildren(question);
     const Completeness completenessOfThese = completeness;
     auto all = profile.GetSearchAttributes(false).empty() ? Elements() : FindAllStudies(patient);
     UseElement(patient, [&](DMDicomTreeElement& element) {
         TakeStudies(element, std::move(searchedFor), completenessOfThese);
         TakeUnlistedStudies(element, std::move(all));
+        AddAllergies(element, allergies);
         if (completeness != Completeness::Complete)
             element.SetCompleteness(completeness);
     });
@@ -433,6 +436,8 @@ Elements DMQueryWorkflow::FindChildren(const Question& question) {
         const bool isNew = keys.insert(ReadAnswer(*answer, keyTag).value_or("")).second;
         if (!isNew || !HasIdentity(*answer, question.identity))
             continue;
+        if (childLevel == level::Study)
+            allergies = UniteValues(allergies, ReadAnswer(*answer, tag::Allergies).value_or(""));
         children.push_back(CreateElement(childLevel, *answer));
         for (const auto tag : question.furtherTags)
             TakeValue(*children.back(), *answer, tag);

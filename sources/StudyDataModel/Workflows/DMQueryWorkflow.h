@@ -48,6 +48,7 @@ private:
     Question GetDefaultKeys(const DMDicomTreeElement& element, Wanted wanted = Wanted::WhatIsSearchedFor) const;
 
     Completeness completeness = Completeness::Complete; // of the last answers about a patient's studies
+    std::string allergies;                              // that these tell
     DMDicomTreeElement::PatientNames otherPatients;     // of the study that is asked about
     std::string missingCharacterSet;                    // of the answers; see DMDicomTreeElement
 };

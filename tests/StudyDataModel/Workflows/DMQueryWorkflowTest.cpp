@@ -239,16 +239,20 @@ TEST_F(DMQueryWorkflowTest, APatientHasTheAllergiesThatAnyOfHisStudiesTells) {
     const auto folder = test::SandboxFolder() / "allergies";
     std::filesystem::create_directory(folder);
     for (int number = 1; const char* const allergies : {"", "Latex", "Iodine\\Latex", ""}) {
-        const auto image = samples::CrThorax({.number = number, .matrix = 16}).front()();
+        const auto date = "2019050" + std::to_string(number);
+        const auto image = samples::CrThorax({.number = number, .date = date, .matrix = 16}).front()();
         image->putAndInsertString(DCM_Allergies, allergies);
         samples::Save(*image, folder / std::to_string(number++));
     }
     test::PracticeArchive ward({.objects = {folder}});
-    Query(workList, Profile(LocationAt(ward.Port(), ward.AeTitle())));
-    ASSERT_THAT(workList.GetPatients(), SizeIs(1));
-    const auto told =
-        workList.GetPatients()[0]->GetAttributeValue(tag::Allergies, Relatives::None, ValueForm::Stored).value_or("");
-    EXPECT_THAT(told, testing::AnyOf("Latex\\Iodine", "Iodine\\Latex"));
+    const auto location = LocationAt(ward.Port(), ward.AeTitle());
+    const DMSearchFilter all("", {}), latest("", {DMDicomAttribute(tag::StudyDate, "20190504")});
+    for (const auto& [filter, isForResultsOnly] : {std::pair(&all, false), {&latest, false}, {&latest, true}}) {
+        Query(workList, {&location, filter, DMSelectionFilter(), isForResultsOnly});
+        ASSERT_THAT(workList.GetPatients(), SizeIs(1));
+        EXPECT_EQ(workList.GetPatients()[0]->GetAttributeValue(tag::Allergies, Relatives::None, ValueForm::Stored),
+                  "Iodine\\Latex");
+    }
 }
 
 TEST_F(DMQueryWorkflowTest, WhoSharesAPatientIDKeepsHisOwnStudies) {
