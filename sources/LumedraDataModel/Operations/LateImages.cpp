@@ -79,7 +79,7 @@ void AddImages(DiskNote::Fields& fields, const char* name, const std::set<std::s
 std::set<std::string> GetImages(const DiskNote& note, const char* name) {
     const auto images = note.GetFields().find(name);
     const auto uids = SplitString(images != note.GetFields().end() ? images->second : "", '\\');
-    return {uids.begin(), uids.end()};
+    return {uids.begin(), uids.end() - 1}; // after the last backslash nothing comes
 }
 
 template <class Result>
@@ -119,6 +119,18 @@ std::set<std::string> FindUnknown(const std::set<std::string>& images, const std
 
 bool IsFormer(const DiskNote& study) {
     return study.GetFields().contains(field::newPlace);
+}
+
+// Somebody else may have moved on what the user has moved.
+std::optional<NewPlace> FindOtherPlace(const DiskNote& formerStudy, const DMDicomTreeElement& study,
+                                       const std::set<std::string>& present, const DMArchiveLocation& archive,
+                                       const std::stop_token& stop) {
+    const auto away = FindUnknown(GetImages(formerStudy, field::moved), present);
+    auto place = away.empty() ? std::nullopt : FindNewPlace(study, archive, away, stop);
+    if (!place || place->patient == formerStudy.Get(field::newPlace))
+        return std::nullopt;
+    place->others.clear(); // of which he need not know
+    return place;
 }
 
 // Empty when all is as it was. A name that was corrected is news only with others, or when it had not been asked for.
@@ -420,6 +432,8 @@ std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Question>& que
                 answer.newPlace = FindNewPlace(study, archive, changes.removed, stop);
                 if (answer.newPlace) // which he has seen, or chosen himself
                     answer.newPlace->others.clear();
+            } else if (IsFormer(note) && !FindUnknown(changes.added, known).empty()) {
+                answer.newPlace = FindOtherPlace(note, study, changes.added, archive, stop);
             }
             answer.changes = std::move(changes);
         } catch (const DMException& exception) {

@@ -793,6 +793,24 @@ TEST_F(DMQualityControlWizardTest, WhoMovesAStudyOnFromTheWrongPatientIsToldWher
     EXPECT_THAT(reports.Texts(), ElementsAre(HasSubstr("since you moved some to Latz, Lola (R2): 1\n")));
 }
 
+TEST_F(DMQualityControlWizardTest, WhoseMistakeAColleagueHasCorrectedIsNotLedToTheWrongPatient) {
+    const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16});
+    Store({images.front()});
+    QueryWorkList();
+    DMQCActionMove mistake("", location, *GetImages("C1")[0], level::Study, false);
+    Run(mistake, {Click(platform::IDCANCEL), Enter(newPatientId, "R1", nextButton), Click(writeButton), WaitForEnd});
+    QueryWorkList();
+    DMQCActionMove correction("", location, *GetImages("R1")[0], level::Study, false);
+    correction.SetModifiedAttributes(Edit(correction, {{tag::PatientID, "R2"}}));
+    EXPECT_EQ(CarryOut(correction), 0);
+    Store({images.back()});
+    const ScriptedMessageBoxes reports{platform::IDNO};
+    document.GetLateImages().Look();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reports.Texts().empty(); }));
+    EXPECT_THAT(reports.Texts(), ElementsAre(AllOf(HasSubstr("since you moved some to Latz, Lola (R1): 1\n"),
+                                                   HasSubstr("in a study of Latz, Lola (R2) now: 1\n"))));
+}
+
 TEST_F(DMQualityControlWizardTest, WhoMovesImagesBackHimselfIsToldOnlyOfOthers) {
     const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16});
     const auto moveStudy = [&](const std::string& patientId, std::vector<Step> steps) {
