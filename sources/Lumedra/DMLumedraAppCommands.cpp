@@ -16,6 +16,18 @@
 
 // The commands that concern the program as a whole.
 
+namespace {
+
+// Scrolling and zooming are not undone: what was done last may be a length in a slice that has gone from the screen.
+bool ConfirmsUnseenChange(const std::string& command) {
+    return platform::ShowMessageBox({.text = command + "?\n\nThis is in an image that is not on the screen now.",
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .icon = platform::MessageBoxIcon::Question,
+                                     .defaultIsNo = true}) == platform::IDYES;
+}
+
+} // namespace
+
 const platform::CommandMap& DMLumedraApp::GetCommandMap() const {
     using App = DMLumedraApp;
     static const platform::CommandMap map(
@@ -80,6 +92,9 @@ void DMLumedraApp::OnViewWorkList() {
 // Undo and redo
 
 void DMLumedraApp::OnUndo() {
+    const auto& history = CCommandHistory::Instance();
+    if (!history.IsUndoSeen() && !ConfirmsUnseenChange(platform::LoadString(text::Undo) + history.GetUndoText()))
+        return;
     CCommandHistory::Instance().Undo();
     document->UpdateAllViews(nullptr, hint::UndoneOrRedone);
 }
@@ -90,6 +105,9 @@ void DMLumedraApp::OnUpdateUndo(platform::CommandState& state) {
 }
 
 void DMLumedraApp::OnRedo() {
+    const auto& history = CCommandHistory::Instance();
+    if (!history.IsRedoSeen() && !ConfirmsUnseenChange(platform::LoadString(text::Redo) + history.GetRedoText()))
+        return;
     CCommandHistory::Instance().Redo();
     document->UpdateAllViews(nullptr, hint::UndoneOrRedone);
 }

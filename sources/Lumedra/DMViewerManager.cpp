@@ -20,6 +20,7 @@
 #include "StudyDataModel/Images/DMFrameSelection.h"
 
 #include <QApplication>
+#include <QScreen>
 
 #include <utility>
 
@@ -314,6 +315,7 @@ void DMViewerManager::ShowReportWindow(bool isWanted) {
     reportWindow = new DMStructuredReportWindow(*document);
     platform::SetWindowPlacement(*reportWindow, LoadReportPlacement(monitors.GetMonitor(monitor)));
     reportWindow->InitialUpdate(false);
+    ShowTechnicianReportsBesideOthers();
 }
 
 void DMViewerManager::CloseReportWindow() {
@@ -350,8 +352,19 @@ void DMViewerManager::ShowTechnicianReport(const DMImage& image) {
     dialog->show();
     const int distance = static_cast<int>(technicianReports.size() - 1) * 2 * dialog->fontMetrics().height();
     dialog->move(dialog->pos() + QPoint(distance, distance)); // so that none is hidden behind another
-    for (const auto& [otherAge, other] : technicianReports)
-        other->raise();
+    ShowTechnicianReportsBesideOthers();
+}
+
+// Or in front of them, where the monitor has no room for that: they are smaller.
+void DMViewerManager::ShowTechnicianReportsBesideOthers() {
+    for (const auto& [age, report] : technicianReports) {
+        const QRect place = report->frameGeometry(), others = reportWindow ? reportWindow->frameGeometry() : QRect();
+        if (place.intersects(others)) {
+            const int rightmost = report->screen()->availableGeometry().right() - place.width();
+            report->move(std::max(place.left(), std::min(others.right(), rightmost)), place.top());
+        }
+        report->raise();
+    }
 }
 
 void DMViewerManager::HideTechnicianReports() {

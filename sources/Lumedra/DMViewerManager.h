@@ -80,6 +80,7 @@ public:
 
 private:
     std::set<std::string> GetStudiesWithReports() const;
+    void ShowTechnicianReportsBesideOthers();
     void HideImageViewer(DMImageViewerFrameWnd& viewer);
     void PlaceImageViewers();
     void CloseImageViewer(DMImageViewerFrameWnd& viewer);

@@ -28,6 +28,19 @@ QPixmap Blend(QPixmap picture, QColor colour, double part) {
     return picture;
 }
 
+// Each of several values has its part of a narrow cell: "Penicillin" is not to be hidden behind "No known allergies".
+std::string ShortenValues(const std::string& text, int width, const QFontMetrics& metrics) {
+    const QStringList values = QString::fromStdString(text).split('\\');
+    if (values.size() < 2 || metrics.horizontalAdvance(QString::fromStdString(text)) <= width)
+        return text;
+    const int separators = static_cast<int>(values.size() - 1) * metrics.horizontalAdvance('\\');
+    const int part = std::max((width - separators) / static_cast<int>(values.size()), 3 * metrics.averageCharWidth());
+    QStringList shortened;
+    for (const QString& value : values)
+        shortened += metrics.elidedText(value, Qt::ElideRight, part);
+    return shortened.join('\\').toStdString();
+}
+
 } // namespace
 
 ReportPainter::ReportPainter(const CReportCtrl& list, QPainter& painter)
@@ -134,8 +147,9 @@ void ReportPainter::DrawCell(const QRect& rect, int row, int position, QColor ba
         DrawCellImage(parts.image, cell.overlayImage, record.state, background);
         DrawCellCheck(parts.check, cell.check);
         if (cell.text && !parts.text.isEmpty())
-            platform::DrawText(painter, std::string(*cell.text), platform::ToRect(parts.text),
-                               {list.columns[definition].alignment | Qt::AlignVCenter, true});
+            platform::DrawText(
+                painter, ShortenValues(std::string(*cell.text), parts.text.width(), painter.fontMetrics()),
+                platform::ToRect(parts.text), {list.columns[definition].alignment | Qt::AlignVCenter, true});
     }
     if (isFocused)
         DrawFocusFrame(rect);

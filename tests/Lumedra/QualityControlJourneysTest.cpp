@@ -490,7 +490,8 @@ TEST_F(QualityControlJourneys, ADiscsStudyIsImportedUnderANewPatientID) {
         LogInAgain();
         EXPECT_THAT(Order(command::ImportSelectedImages, import, {IDOK}),
                     ElementsAre(AllOf(StartsWith("2 of 4 images were in the archive already, for Hansen, A."),
-                                      EndsWith(", ID A2. The others are there now, too."))));
+                                      HasSubstr(", ID A2. These were left as they are"),
+                                      EndsWith("The others are there now, too."))));
         profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
     });
     EXPECT_THAT(imported(), ElementsAre("A2 Hansen^A.", "A2 Hansen^A.", "A2 Hansen^A.", "A2 Hansen^A."));

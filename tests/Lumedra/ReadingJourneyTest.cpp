@@ -1676,6 +1676,37 @@ TEST_F(ReadingJourney, ACommentOnTheNextPatientIsReadInTheWorkList) {
     });
 }
 
+TEST_F(ReadingJourney, UndoTakesNoLengthAwayInASliceThatNobodySees) {
+    const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 5});
+    test::PracticeArchive archive({.objects = {samples::Save({slices, samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                             test::SandboxFolder() / "undo")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        DMFrameView& view = GetView(0);
+        const auto overlay = view.GetCurrentImage()->GetAnnotationsOverlay();
+        Execute(command::MeasureLength);
+        QTest::mouseClick(&view, Qt::LeftButton, {}, view.rect().center() - QPoint(60, 40));
+        QTest::mouseClick(&view, Qt::LeftButton, {}, view.rect().center() + QPoint(60, 40));
+        Execute(command::NextImage);
+        const auto undo = [&](std::initializer_list<int> answers) {
+            const test::ScriptedMessageBoxes question(answers);
+            Execute(command::Undo);
+            return question.Texts();
+        };
+        EXPECT_THAT(undo({platform::IDNO}), ElementsAre(HasSubstr("not on the screen")));
+        EXPECT_EQ(overlay->GetAnnotationCount(), 1U);
+        Execute(command::PreviousImage);
+        EXPECT_THAT(undo({}), IsEmpty());
+        EXPECT_EQ(overlay->GetAnnotationCount(), 0U);
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, AnImageThatNobodySeesIsNotDeletedByMistake) {
     const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 5});
     test::PracticeArchive archive({.objects = {samples::Save({slices, MakeSeries(slices.back(), "3"),

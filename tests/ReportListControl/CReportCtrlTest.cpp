@@ -622,6 +622,16 @@ TEST_F(CReportCtrlTest, TheOwnerDrawsPreviewsAndCells) {
     EXPECT_NE(colourAt(160, FindCell(1).y()), QColor(Qt::red));
 }
 
+TEST_F(CReportCtrlTest, ALongValueDoesNotHideTheNextOne) {
+    Fill({""});
+    const auto show = [&](const std::string& text) {
+        list.SetItemInfo({.item = 0, .subitem = 0, .text = text});
+        return list.viewport()->grab().toImage();
+    };
+    EXPECT_NE(show("No allergies are known of this patient\\Iodine"),
+              show("No allergies are known of this patient\\Latex"));
+}
+
 TEST_F(CReportCtrlTest, LooksLikeAToolForTheDay) {
     test::SavePicture(list, "list-empty");
     list.resize(900, 420);

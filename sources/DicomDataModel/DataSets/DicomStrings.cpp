@@ -1,21 +1,8 @@
 #include "DicomDataModel/DataSets/DicomStrings.h"
 
-#include "Platform/Texts/TextCase.h"
-
-#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <set>
-
-namespace {
-
-bool DeniesAll(std::string_view value) {
-    constexpr std::string_view denials[] = {"NO", "NONE", "NIL", "NKA", "NKDA", "KEINE", "UNKNOWN", "UNBEKANNT"};
-    const std::string firstWord = platform::ToUpper(std::string(value.substr(0, value.find_first_of(" ,.:"))));
-    return std::ranges::find(denials, firstWord) != std::end(denials);
-}
-
-} // namespace
 
 std::string_view WithoutTrailingSpaces(std::string_view text) {
     return text.substr(0, text.find_last_not_of(' ') + 1);
@@ -30,15 +17,13 @@ std::vector<std::string> SplitString(std::string_view text, char separator) {
 }
 
 std::string UniteValues(std::string_view values, std::string_view others) {
-    std::set<std::pair<bool, std::string>> all;
+    std::set<std::string> all;
     for (const std::string_view text : {values, others})
         for (const std::string& value : SplitString(text, '\\'))
-            if (const auto first = value.find_first_not_of(' '); first != value.npos) {
-                const auto trimmed = WithoutTrailingSpaces(std::string_view(value).substr(first));
-                all.emplace(DeniesAll(trimmed), trimmed);
-            }
+            if (const auto first = value.find_first_not_of(' '); first != value.npos)
+                all.emplace(WithoutTrailingSpaces(std::string_view(value).substr(first)));
     std::string united;
-    for (const auto& [isDenial, value] : all)
+    for (const std::string& value : all)
         united += (united.empty() ? "" : "\\") + value;
     return united;
 }

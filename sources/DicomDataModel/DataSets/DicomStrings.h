@@ -11,8 +11,7 @@ std::string_view WithoutTrailingSpaces(std::string_view text);
 // Every piece between separators, empty ones too: "a,,b" has three, "" has one.
 std::vector<std::string> SplitString(std::string_view text, char separator);
 
-// The values of two backslash-separated texts, each once, without blanks around them. "No known allergies" comes after
-// "Penicillin", as a narrow column may show the beginning only.
+// The values of two backslash-separated texts, each once, without blanks around them.
 std::string UniteValues(std::string_view values, std::string_view others);
 
 // One value of a backslash-separated text, counted from 0; none when the text has fewer.

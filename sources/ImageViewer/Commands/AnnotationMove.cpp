@@ -13,9 +13,7 @@ constexpr unsigned moveOfAnnotation = 6118;
 } // namespace
 
 AnnotationMove::AnnotationMove(DMFrameView& view, DMAnnotation& annotation)
-    : CCommand(platform::LoadString(moveOfAnnotation)),
-      document(view.GetLumedraDocument()),
-      image(view.GetState().GetFrame().GetImage()),
+    : AnnotationCommand(platform::LoadString(moveOfAnnotation), view),
       annotation(&annotation),
       before(annotation.KeepShape()) {}
 
@@ -28,10 +26,10 @@ void AnnotationMove::Record(std::unique_ptr<AnnotationMove> move) {
 }
 
 void AnnotationMove::Apply(const std::function<void()>& restoreShape) {
-    auto* const shown = dynamic_cast<DMImage*>(image.Get());
-    if (!shown || !annotation.Get())
+    DMImage* const image = GetImage();
+    if (!image || !annotation.Get())
         return;
     restoreShape();
-    shown->CalibrateMeasurements(); // it may lie in a part of the image with another scale again
-    SaveAnnotations(*shown, document);
+    image->CalibrateMeasurements(); // it may lie in a part of the image with another scale again
+    SaveAnnotations(*image, document);
 }

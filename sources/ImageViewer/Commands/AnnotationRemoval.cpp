@@ -10,14 +10,7 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 
 AnnotationRemoval::AnnotationRemoval(DMFrameView& view, unsigned command, const std::vector<DMAnnotation*>& annotations)
-    : CCommand(GetCommandName(command)),
-      document(view.GetLumedraDocument()),
-      image(view.GetState().GetFrame().GetImage()),
-      annotations(annotations.begin(), annotations.end()) {}
-
-DMImage* AnnotationRemoval::GetImage() const {
-    return dynamic_cast<DMImage*>(image.Get());
-}
+    : AnnotationCommand(GetCommandName(command), view), annotations(annotations.begin(), annotations.end()) {}
 
 void AnnotationRemoval::Remove() {
     const auto overlay = GetImage()->GetAnnotationsOverlay();

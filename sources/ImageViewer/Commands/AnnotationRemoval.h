@@ -1,18 +1,13 @@
 #pragma once
 
-#include "LumedraInfrastructure/Undo/CCommand.h"
+#include "ImageViewer/Commands/AnnotationCommand.h"
 #include "StudyDataModel/Annotations/DMAnnotation.h"
 
 #include <memory>
 #include <vector>
 
-class DMDicomTreeElement;
-class DMFrameView;
-class DMImage;
-class DMLumedraDoc;
-
 // The user deletes annotations of the shown image, and can have them back as long as the image is there.
-class AnnotationRemoval : public CCommand {
+class AnnotationRemoval : public AnnotationCommand {
 public:
     // It is called in the menu as the command is.
     AnnotationRemoval(DMFrameView& view, unsigned command, const std::vector<DMAnnotation*>& annotations);
@@ -22,11 +17,8 @@ public:
     void Unexecute() override;
 
 private:
-    DMImage* GetImage() const; // null when it has gone
     void TellOthers() const;
 
-    DMLumedraDoc& document; // as long as it has the image
-    const platform::WeakPointer<DMDicomTreeElement> image;
     const std::vector<platform::WeakPointer<DMAnnotation>> annotations;
     std::vector<std::unique_ptr<DMAnnotation>> removed;
 };
@@ -38,6 +30,7 @@ public:
 
     void Execute() override { removal.Unexecute(); }
     void Unexecute() override { removal.Execute(); }
+    bool IsSeen() const override { return removal.IsSeen(); }
 
 private:
     AnnotationRemoval removal;

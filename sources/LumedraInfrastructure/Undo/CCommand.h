@@ -11,6 +11,7 @@ public:
 
     virtual void Execute() = 0; // also when the action is done again
     virtual void Unexecute() = 0;
+    virtual bool IsSeen() const { return true; } // whether the user sees what it changes
 
     const std::string& GetDescription() const { return description; }
 

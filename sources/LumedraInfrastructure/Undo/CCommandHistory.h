@@ -20,6 +20,8 @@ public:
 
     std::string GetUndoText() const; // empty when there is nothing to undo
     std::string GetRedoText() const;
+    bool IsUndoSeen() const { return undoStack.empty() || undoStack.back()->IsSeen(); }
+    bool IsRedoSeen() const { return redoStack.empty() || redoStack.back()->IsSeen(); }
     int GetCount() const { return static_cast<int>(undoStack.size()); }
     int GetRedoCount() const { return static_cast<int>(redoStack.size()); }
 

@@ -227,6 +227,7 @@ void DMModifyProgressDialog::TellOutcome() const {
         const std::string owners = importing->DescribeOwnersOfPresentImages();
         platform::ShowMessageBox(std::to_string(failed) + " of " + totalText + " images were in the archive already" +
                                      (owners.empty() ? "." : ", for " + owners + ".") +
+                                     " These were left as they are, even if the disc has newer ones." +
                                      (confirmed > 0 ? " The others are there now, too." : ""),
                                  MessageBoxIcon::Information);
         return;

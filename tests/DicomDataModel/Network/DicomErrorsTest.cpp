@@ -47,8 +47,7 @@ TEST(DicomErrors, NumbersAreAddedInHexadecimal) {
 TEST(DicomStrings, Pieces) {
     EXPECT_EQ(SplitString("a,,b", ','), (std::vector<std::string>{"a", "", "b"}));
     EXPECT_EQ(SplitString("", ','), std::vector<std::string>{""});
-    EXPECT_EQ(UniteValues("Keine bekannt\\Penicillin ", "No known allergies\\Penicillin\\ Nickel"),
-              "Nickel\\Penicillin\\Keine bekannt\\No known allergies");
+    EXPECT_EQ(UniteValues("Penicillin \\Latex", "Latex\\ Nickel"), "Latex\\Nickel\\Penicillin");
     EXPECT_EQ(GetValueComponent("A\\\\C", 1), "");
     EXPECT_EQ(GetValueComponent("A\\\\C", 2), "C");
     EXPECT_EQ(GetValueComponent("A\\\\C", 3), std::nullopt);
