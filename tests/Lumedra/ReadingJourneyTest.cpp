@@ -1693,15 +1693,20 @@ TEST_F(ReadingJourney, UndoTakesNoLengthAwayInASliceThatNobodySees) {
         QTest::mouseClick(&view, Qt::LeftButton, {}, view.rect().center() - QPoint(60, 40));
         QTest::mouseClick(&view, Qt::LeftButton, {}, view.rect().center() + QPoint(60, 40));
         Execute(command::NextImage);
-        const auto undo = [&](std::initializer_list<int> answers) {
+        const auto undo = [](DMLumedraFrameWnd& window, std::initializer_list<int> answers) {
             const test::ScriptedMessageBoxes question(answers);
-            Execute(command::Undo);
+            window.GetActions().Execute(command::Undo);
             return question.Texts();
         };
-        EXPECT_THAT(undo({platform::IDNO}), ElementsAre(HasSubstr("not on the screen")));
-        EXPECT_EQ(overlay->GetAnnotationCount(), 1U);
+        EXPECT_THAT(undo(GetWindow(0), {platform::IDNO}), ElementsAre(HasSubstr("not on the screen")));
         Execute(command::PreviousImage);
-        EXPECT_THAT(undo({}), IsEmpty());
+        program.OnCmdMsg(command::ViewWorkList);
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&workList));
+        EXPECT_THAT(undo(workList, {platform::IDNO}), ElementsAre(HasSubstr("not on the screen")));
+        EXPECT_EQ(overlay->GetAnnotationCount(), 1U);
+        GetWindow(0).activateWindow();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&GetWindow(0)));
+        EXPECT_THAT(undo(GetWindow(0), {}), IsEmpty());
         EXPECT_EQ(overlay->GetAnnotationCount(), 0U);
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
