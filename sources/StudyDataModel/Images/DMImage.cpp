@@ -629,6 +629,7 @@ DMCalibrationInfo DMImage::GetCalibrationOf(const DMMeasurementAnnotation& measu
     const auto region = dataset ? FindScaleAt(points, *dataset) : std::nullopt;
     if (!MayBeCalibrated()) {
         calibration = region.value_or(DMCalibrationInfo());
+        calibration.isMixed = !region;
         FollowAspectRatio(calibration);
     }
     if (dataset && ReachPartWithoutLengths(points, *dataset)) {

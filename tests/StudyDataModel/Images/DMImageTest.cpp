@@ -6,6 +6,7 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/Measurements/DMRatioMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/Measurements/DMRectAreaMeasurementAnnotation.h"
 #include "StudyDataModel/Images/DMFrameList.h"
 #include "StudyDataModel/Images/DMImageTransformation.h"
@@ -532,6 +533,13 @@ TEST(DMImage, EachPartOfAnUltrasoundIsMeasuredByItsOwnScale) {
         EXPECT_NEAR(calibration.spacingX, spacing, 1e-6) << from.x;
         EXPECT_NEAR(calibration.spacingY, spacing, 1e-6) << from.x;
     }
+    const auto compare = [&](LONG left) {
+        DMRatioMeasurementAnnotation ratio({{{10, 10}, {50, 10}, {left, 10}, {left + 20, 10}}}, true);
+        ratio.SetCalibration(image.GetCalibrationOf(ratio));
+        return ratio.GetLabel().GetText();
+    };
+    EXPECT_EQ(compare(20), "2.00 : 1");
+    EXPECT_EQ(compare(120), "? : 1") << "their pixels are of different sizes";
 }
 
 TEST(DMImage, MovementOverTimeHasDepthsAloneAndASpectrumNoLengths) {

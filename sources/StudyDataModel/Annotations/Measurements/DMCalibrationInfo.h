@@ -23,4 +23,5 @@ public:
     bool noLengthUnit = false;
     bool atDetector = false; // of a radiograph, where the patient appears larger than he is
     bool ofDepths = false;   // alone, as where ultrasound shows movement over time
+    bool isMixed = false;    // the measurement reaches parts of the image that have other scales: no pixels compare
 };

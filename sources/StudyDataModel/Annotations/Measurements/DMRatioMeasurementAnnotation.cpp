@@ -43,5 +43,6 @@ void DMRatioMeasurementAnnotation::ApplyCalibration() {
     const auto& points = GetAdjustmentPoints();
     const double first = GetCalibration().Measure(points[0], points[1]).Length();
     const double second = GetCalibration().Measure(points[2], points[3]).Length();
-    label.SetText(second == 0 ? "1 : 0" : FormatNumber(first / second, 2) + " : 1");
+    const std::string ratio = GetCalibration().isMixed ? "?" : FormatNumber(first / second, 2);
+    label.SetText(second == 0 ? "1 : 0" : ratio + " : 1");
 }
