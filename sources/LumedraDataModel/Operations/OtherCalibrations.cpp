@@ -17,12 +17,13 @@
 #include "Platform/Windows/UserWait.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/Measurements/DMMeasurementAnnotation.h"
+#include "StudyDataModel/Images/DMFrame.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "StudyDataModel/Workflows/ArchiveConnection.h"
 
 #include <map>
-#include <set>
+#include <ranges>
 
 using namespace std::chrono_literals;
 
@@ -32,6 +33,11 @@ std::string DescribeNewCalibration(const DMImage& image, DMLumedraDoc& document)
     return DescribeStudy(image, document.GetDisplaySets()) +
            "\nAnother reader has calibrated the image since you opened it. All lengths that were measured in it have "
            "changed.";
+}
+
+std::string DescribeNewMeasurement(const DMImage& image, DMLumedraDoc& document) {
+    return DescribeStudy(image, document.GetDisplaySets()) +
+           "\nAnother reader has measured in the image, or changed or deleted annotations, since you opened it.";
 }
 
 // When the present event has ended
@@ -84,6 +90,15 @@ std::map<DMImage*, StoredValues> AskArchive(const std::vector<DMImage*>& images,
         }
     });
     return present;
+}
+
+// They need not be on the screen.
+std::string ListPlaces(const std::vector<const DMImage*>& images) {
+    constexpr std::size_t most = 8;
+    std::string text;
+    for (const auto* const image : images | std::views::take(most))
+        text += "\nSeries " + DescribePlace(0, *image);
+    return text + (images.size() > most ? "\nand " + std::to_string(images.size() - most) + " more" : "");
 }
 
 // Images that are open can be used without their archive. False when the user does not want to wait for it.
@@ -157,18 +172,15 @@ bool HaveLatestMeasurements(const std::vector<DMImage*>& images, DMLumedraDoc& d
     if (measured.empty())
         return true;
 
-    std::set<std::string> changes;
+    std::map<std::string, std::vector<const DMImage*>> changes;
     try {
         for (const auto& [image, present] : AskArchive(measured, {tag::PixPm, tag::GraphAttribute}, *location)) {
             const bool isCalibratedAnew = FollowArchive(*image, present, document);
             const bool isChanged = image->GetAnnotationsOverlay()->TakeUnnoticedChange();
             if (isCalibratedAnew)
-                changes.insert(DescribeNewCalibration(*image, document));
+                changes[DescribeNewCalibration(*image, document)].push_back(image);
             else if (isChanged)
-                changes.insert(
-                    DescribeStudy(*image, document.GetDisplaySets()) +
-                    "\nAnother reader has measured in the image, or changed or deleted annotations, since you "
-                    "opened it.");
+                changes[DescribeNewMeasurement(*image, document)].push_back(image);
         }
     } catch (const DMException& exception) {
         return GoOnAfter(exception);
@@ -176,8 +188,8 @@ bool HaveLatestMeasurements(const std::vector<DMImage*>& images, DMLumedraDoc& d
     if (changes.empty())
         return true;
     std::string text;
-    for (const std::string& change : changes)
-        text += change + "\n\n";
+    for (const auto& [change, changedImages] : changes)
+        text += change + ListPlaces(changedImages) + "\n\n";
     platform::ShowMessageBox(text + refusal + " Look at the image as it is now first.");
     return false;
 }

@@ -576,7 +576,9 @@ TEST_F(SaveAnnotationsTest, TheFirstLengthInAnImageIsSeenByItsOtherReaderBeforeH
     first.Save();
     const test::ScriptedMessageBoxes user{platform::IDOK};
     EXPECT_FALSE(second.MayPrint());
-    EXPECT_THAT(user.Texts(), ElementsAre(testing::HasSubstr("Another reader has measured in the image")));
+    EXPECT_THAT(user.Texts(), ElementsAre(testing::AllOf(testing::HasSubstr("Another reader has measured in the image"),
+                                                         testing::HasSubstr("\nSeries "))))
+        << "it may not be on the screen";
     EXPECT_THAT(second.GetLengths(), testing::SizeIs(1));
     EXPECT_TRUE(second.MayPrint());
 }
