@@ -20,6 +20,7 @@ constexpr const char* selectedPatient = "Selected Patient";
 
 constexpr const char* bytes = "bytes"; // the member that holds those of a binary value
 constexpr const char* owner = "settings of";
+constexpr const char* whole = "in place of all"; // also of what the file does not have
 
 QString GetOwner(RegistryRoot root) {
     return root == RegistryRoot::CurrentUser ? "user" : "machine";
@@ -109,9 +110,11 @@ void RequireUsable(const std::string& key, const std::string& name, const Settin
 
 } // namespace
 
-std::string ExportSettings(RegistryRoot root) {
+std::string ExportSettings(RegistryRoot root, bool isToRestoreAll) {
     const platform::RegistryReading reading(GetRegistryStore(root)); // one state of them all
     QJsonObject keys{{owner, GetOwner(root)}};
+    if (isToRestoreAll)
+        keys.insert(whole, true);
     for (const std::string& key : GetStoredKeys(root)) {
         if (IsOwn(QString::fromStdString(key)))
             continue;
@@ -132,9 +135,14 @@ void ImportSettings(RegistryRoot root, const std::string& text) {
         throw std::runtime_error("This is no file that \"lumedra-settings export\" has written.");
     if (theirs != GetOwner(root))
         throw std::runtime_error("This file has the settings of a " + theirs.toStdString() + ".");
+    const bool restoresAll = keys.take(whole).toBool();
     platform::RegistryTransaction transaction(root);
     RequireDone(transaction.GetRefusal());
-    for (const QString& key : keys.keys())
+    QStringList replaced = keys.keys();
+    if (restoresAll)
+        for (const std::string& key : GetStoredKeys(root))
+            replaced += QString::fromStdString(key);
+    for (const QString& key : replaced)
         if (IsOwn(key))
             keys.remove(key);
         else

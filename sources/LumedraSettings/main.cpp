@@ -101,7 +101,7 @@ std::unique_ptr<QTemporaryFile> WriteFormerSettings(RegistryRoot root) {
     const QString day = QDate::currentDate().toString("yyyy-MM-dd");
     auto file = std::make_unique<QTemporaryFile>(QString::fromStdString((folder / "settings-before-import-").string()) +
                                                  day + "-XXXXXX.json");
-    const std::string text = ExportSettings(root);
+    const std::string text = ExportSettings(root, true);
     if (!file->open() || file->write(text.data(), static_cast<qint64>(text.size())) < 0 || !file->flush())
         throw std::runtime_error("The present settings cannot be kept: " + file->errorString().toStdString());
     return file;

@@ -126,8 +126,11 @@ TEST(LumedraSettings, CarriesAllButAWorkstationsOwnToAnother) {
 
     std::smatch former;
     ASSERT_TRUE(std::regex_search(told, former, std::regex(R"(^0: The former settings are in (.*\.json)\.)"))) << told;
-    Call({"import", "machine", former[1]});
+    DMEasyPersist::WriteString("Accelerators", "Diagnosed", "Ctrl+Return", false); // as others may have brought it
+    EXPECT_THAT(Call({"import", "machine", former[1]}), StartsWith("0: "));
     EXPECT_EQ(ReadMachineText("ArchiveLocations\\0", "Location Name"), "Local");
+    EXPECT_EQ(ReadMachineText("Accelerators", "Diagnosed"), "none") << "All is as it was.";
+    EXPECT_EQ(ReadMachineText("DicomConnectivity", "Application Entity Title"), "SECOND");
 }
 
 TEST(LumedraSettings, WritesToAPipeAndPutsNoFileInItsPlace) {
