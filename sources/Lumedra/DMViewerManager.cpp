@@ -55,6 +55,10 @@ platform::WindowPlacement LoadReportPlacement(const platform::Monitor& monitor) 
     return placement;
 }
 
+std::string GetUid(const DMImage& report) {
+    return report.GetAttributeValue(tag::SOPInstanceUID).value_or("");
+}
+
 constexpr int noMonitor = -1;
 
 // Reports and dialogs that would lie where there is no monitor any more
@@ -246,7 +250,6 @@ void DMViewerManager::ResetViewers() {
     reportsClosedByUser.clear();
     for (DMImageViewerFrameWnd* const viewer : imageViewers)
         viewer->ShowEmptyView();
-    document->GetHanging().ForgetReports();
     document->GetFrameSelection().Clear();
     ShowSelectedFrameCount();
     LinkViewports(false);   // those of the next patient have not been lined up yet
@@ -287,30 +290,29 @@ void DMViewerManager::ShowSelectedFrameCount() {
 void DMViewerManager::CloseWindowsBesideImages() {
     technicianReports.clear();
     CloseReportWindow();
+    isReportMonitorMissed = false;
     platform::UnawaitedMessageBoxes::CloseAll(platform::UnawaitedMessageBoxes::About::ShownImages);
 }
 
-std::set<std::string> DMViewerManager::GetStudiesWithReports() const {
-    std::set<std::string> studies;
-    for (const auto* const displaySet : document->GetDisplaySets().GetReportDisplaySets())
-        studies.insert(
-            displaySet->GetSeries()->GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or(""));
-    return studies;
+void DMViewerManager::ShowReport(const DMImage& report) {
+    if (!reportWindow && !reportsClosedByUser.contains(GetUid(report)))
+        ShowReportWindow(false);
 }
 
 void DMViewerManager::ShowReportWindow(bool isWanted) {
     const DMHangingProtocol& protocol = *document->GetHangingProtocolManager().GetSelectedHangingProtocol();
-    const auto studies = GetStudiesWithReports();
-    const bool areClosed = !studies.empty() && std::ranges::includes(reportsClosedByUser, studies);
-    if (!isWanted && (!protocol.mbShowReportViewer || areClosed))
+    if (!isWanted && !protocol.mbShowReportViewer)
         return;
     if (reportWindow)
         return reportWindow->raise();
     const auto& places = document->GetMonitorManager().GetVirtualMonitors();
     const auto number = static_cast<std::size_t>(protocol.mReportViewerMonitorNumber);
     const DMVirtualMonitor& place = places.at(number < places.size() ? number : 0); // stored protocols may name none
-    if (place.physicalMonitorNumber < 0)
-        return (void)platform::ShowMessageBox(platform::FormatString(text::ReportMonitorMissing, {place.name}));
+    if (place.physicalMonitorNumber < 0) {
+        if (!std::exchange(isReportMonitorMissed, true) || isWanted) // else each report would tell it
+            platform::ShowMessageBox(platform::FormatString(text::ReportMonitorMissing, {place.name}));
+        return;
+    }
     const auto monitor = static_cast<std::size_t>(place.physicalMonitorNumber);
     reportWindow = new DMStructuredReportWindow(*document);
     platform::SetWindowPlacement(*reportWindow, LoadReportPlacement(monitors.GetMonitor(monitor)));
@@ -331,7 +333,9 @@ void DMViewerManager::CloseReportWindow() {
 
 void DMViewerManager::KeepReportWindowClosed() {
     if (reportWindow)
-        reportsClosedByUser.merge(GetStudiesWithReports());
+        for (const auto* const displaySet : document->GetDisplaySets().GetReportDisplaySets())
+            for (const auto& frame : displaySet->GetFrameList())
+                reportsClosedByUser.insert(GetUid(*frame->GetImage()));
     CloseReportWindow();
 }
 

@@ -56,6 +56,8 @@ public:
     void CloseWindowsBesideImages();
 
     // The structured reports of the opened studies. They are shown when the hanging protocol or the user wants them.
+    // One that was not among those that the user has closed opens the window again: it may correct them.
+    void ShowReport(const DMImage& report);
     void ShowReportWindow(bool isWanted);
     void CloseReportWindow();
     void KeepReportWindowClosed();
@@ -79,7 +81,6 @@ public:
     void UpdateProgressSoon();
 
 private:
-    std::set<std::string> GetStudiesWithReports() const;
     void ShowTechnicianReportsBesideOthers();
     void HideImageViewer(DMImageViewerFrameWnd& viewer);
     void PlaceImageViewers();
@@ -95,7 +96,8 @@ private:
     QPointer<platform::WindowHome> worklistHome; // belongs to it
     QPointer<DMStructuredReportWindow> reportWindow;
     std::map<std::string, std::unique_ptr<DMMammoTechReportDialog>> technicianReports; // by their age
-    std::set<std::string> reportsClosedByUser;        // technicians' by their age, all others by their study
+    std::set<std::string> reportsClosedByUser;        // technicians' by their age, all others by their UID
+    bool isReportMonitorMissed = false;               // and the user knows it
     std::vector<DMImageViewerFrameWnd*> imageViewers; // they delete themselves when they are closed, which happens here
     std::map<DMImageViewerFrameWnd*, std::string> strandedViewers; // of the monitors with these names
 };

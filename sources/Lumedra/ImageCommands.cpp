@@ -91,6 +91,7 @@ const platform::CommandMap& ImageCommands::GetCommandMap() const {
             {command::ToggleFullScreenOfImageViewers, &Commands::OnToggleFullScreen},
             {command::LeaveStudyAsShown, &Commands::OnLeaveStudyAsShown},
             {command::AreImageViewersVisible, &Commands::AreImageViewersVisible},
+            {command::ShowReport, &Commands::OnShowReport},
             {command::ShowReportWindow, &Commands::OnShowReportWindow},
             {command::CloseReportWindow, &Commands::OnCloseReportWindow},
             {command::IsReportWindowVisible, &Commands::IsReportWindowVisible},
@@ -278,10 +279,8 @@ void ImageCommands::ArrangeToolBars(std::size_t monitor, const DMHangingProtocol
 }
 
 void ImageCommands::ReleaseFormerImages() {
-    if (document.GetQueries().ReleaseUnselectedImages() == 0)
-        return;
-    DeselectFrames();
-    document.GetHanging().ForgetReports();
+    if (document.GetQueries().ReleaseUnselectedImages() > 0)
+        DeselectFrames();
 }
 
 void ImageCommands::DeselectFrames() {
@@ -411,6 +410,10 @@ void ImageCommands::OnToggleFullScreen() {
 
 bool ImageCommands::AreImageViewersVisible() {
     return viewerManager.HasVisibleImageViewer();
+}
+
+void ImageCommands::OnShowReport(DMImage& report) {
+    viewerManager.ShowReport(report);
 }
 
 // The code tells that the user wants it, here and below.

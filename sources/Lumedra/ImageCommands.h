@@ -55,6 +55,7 @@ private:
     void OnMinimiseImageViewers();
     void OnToggleFullScreen();
     bool AreImageViewersVisible();
+    void OnShowReport(DMImage& report);
     void OnShowReportWindow(const platform::Command& command);
     void OnCloseReportWindow(const platform::Command& command);
     bool IsReportWindowVisible();

@@ -327,6 +327,40 @@ TEST_F(ReadingJourney, ImagesAndReportsThatComeLaterAreShownBeforeTheStudyIsDiag
     });
 }
 
+TEST_F(ReadingJourney, WhoHasClosedAReportStillSeesItsCorrection) {
+    const auto images = samples::CrThorax({.patient = anna, .matrix = 64});
+    const test::PracticeArchive archive(
+        {.objects = {samples::Save({images,
+                                    {MakeReport(images.front(), UID_BasicTextSRStorage)},
+                                    samples::CrThorax({.patient = bo, .matrix = 64})},
+                                   test::SandboxFolder() / "reported")}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        const auto& manager = program.GetViewerManager();
+        const auto view = [&] {
+            workList.GetActions().Execute(command::ViewImages);
+            WaitForImages();
+        };
+        const auto closeReports = [&] {
+            ASSERT_TRUE(test::ProcessEventsUntil([&] { return manager.IsReportWindowVisible(); }));
+            for (QWidget* const window : QApplication::topLevelWidgets())
+                if (qobject_cast<DMStructuredReportWindow*>(window))
+                    window->close();
+        };
+        view();
+        closeReports();
+        Send({{MakeReport(images.front(), UID_BasicTextSRStorage)}}, archive);
+        view();
+        closeReports();
+        view();
+        EXPECT_FALSE(manager.IsReportWindowVisible()) << "he knows both";
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, MammogramsWhoseSidesWereCorrectedHangInTheirNewPlaces) {
     const auto mammograms = samples::Mammography({.patient = anna, .matrix = 64});
     samples::Images corrected;

@@ -314,8 +314,7 @@ TEST_F(DocumentQueriesTest, ReportsOpenTheirWindow) {
     };
     load("Mammo technician's report");
     load("Report");
-    EXPECT_THAT(workstation.commands, ElementsAre(command::ShowTechniciansReport.id, command::IsReportWindowVisible,
-                                                  command::ShowReportWindow));
+    EXPECT_THAT(workstation.commands, ElementsAre(command::ShowTechniciansReport.id, command::ShowReport.id));
     DMImage unloaded;
     EXPECT_EQ(test::FailureOf([&] { document.GetHanging().OnImageLoaded(unloaded); }), "Invalid image.\n");
 }
@@ -341,7 +340,8 @@ TEST_F(DocumentQueriesTest, AReportOfAMachineOpensItsWindowOnlyWithoutTheImagesO
         document.GetHanging().BuildDisplaySets();
         for (const auto& report : reports.GetChildren())
             document.GetHanging().OnImageLoaded(dynamic_cast<DMImage&>(*report));
-        EXPECT_EQ(std::ranges::count(workstation.commands, command::ShowReportWindow), withImages ? 0 : 1);
+        EXPECT_EQ(std::ranges::count(workstation.commands, command::ShowReport.id),
+                  withImages ? 0 : std::ssize(reports.GetChildren()));
     }
 }
 

@@ -67,7 +67,6 @@ void ImageHanging::FollowSelection() {
 }
 
 bool ImageHanging::BuildDisplaySets() {
-    studiesWithReports.clear();
     if (!HasMonitors(*settings.hangingProtocolManager.GetSelectedHangingProtocol(), settings.monitorManager)) {
         FindMatchingHangingProtocols(true); // the monitors have changed since it was selected
         SelectMatchingHangingProtocol();
@@ -94,7 +93,7 @@ void ImageHanging::OnImageLoaded(DMImage& image) {
     if (image.IsMammoTechnicianReport())
         platform::RunApplicationCommand(command::ShowTechniciansReport, image);
     else if (image.IsStructuredReport() && (!WaitsUntilOpenedAlone(image) || AreOnlyReportsOpened()))
-        ShowReport(image);
+        platform::RunApplicationCommand(command::ShowReport, image);
 
     if (changed.empty())
         return;
@@ -109,11 +108,4 @@ void ImageHanging::OnImageLoaded(DMImage& image) {
 
 bool ImageHanging::AreOnlyReportsOpened() const {
     return displaySets.GetAllDisplaySets(DMDisplaySetManager::Reports::Excluded).empty();
-}
-
-// Once for all reports of a study: the user may have closed them.
-void ImageHanging::ShowReport(const DMImage& report) {
-    const auto study = report.GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors).value_or("");
-    if (studiesWithReports.insert(study).second && !platform::RunApplicationCommand(command::IsReportWindowVisible))
-        platform::RunApplicationCommand(command::ShowReportWindow);
 }

@@ -2,7 +2,6 @@
 
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
 
-#include <set>
 #include <string>
 #include <vector>
 
@@ -30,18 +29,15 @@ public:
     bool MergeDisplaySets();
     std::vector<DMDicomTreeElement*> GetImageLoadOrder() const; // of the selected images
     void OnImageLoaded(DMImage& image);
-    void ForgetReports() { studiesWithReports.clear(); } // they are told of anew when they are loaded
 
 private:
     void Select(const DMHangingProtocol* match); // if there is one
     bool AreOnlyReportsOpened() const;
-    void ShowReport(const DMImage& report);
 
     DMLumedraDoc& document;
     DocumentSettings& settings;
     const DMWorkList& workList;
     DMDisplaySetManager& displaySets;
     std::vector<DMHangingProtocol> candidateProtocols;
-    std::string selectedMatch;                // the protocol that was selected here last
-    std::set<std::string> studiesWithReports; // of which the application knows
+    std::string selectedMatch; // the protocol that was selected here last
 };

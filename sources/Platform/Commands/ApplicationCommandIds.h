@@ -40,6 +40,7 @@ inline constexpr unsigned IsTechniciansReportVisible = 36032; // answers by its 
 inline constexpr unsigned HasTechniciansReport = 36033;       // answers by its result
 inline constexpr WithObject<DMPACSProfile> AskCustomQuery{36034};
 inline constexpr WithObject<DMDicomTreeElement> LeaveStudyAsShown{36035}; // the user knows that more images have come
+inline constexpr WithObject<DMImage> ShowReport{36036}; // in its window, unless the user has closed it
 
 // An archive operation has begun, gone on or ended.
 inline constexpr unsigned ProgressStart = 37081;
