@@ -12,6 +12,7 @@
 #include "Platform/Windows/FrameWindow.h"
 #include "Reporting/DMDicomStructuredReport.h"
 #include "Reporting/Exporters/PaperPrinting.h"
+#include "Reporting/Exporters/TextPrinting.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Images/ExaminationRecord.h"
 #include "StudyDataModel/Sorting/DMSortMethod.h"
@@ -157,7 +158,7 @@ void DMStructuredReportView::OnUpdatePrint(platform::CommandState& state) {
 }
 
 void DMStructuredReportView::Print(QPrinter& printer) const {
-    PrintInBackground(printer, [&, text = page->toHtml()] {
+    PrintInBackground(printer, [&, text = page->toHtml(), subject = DescribeSubject(*shownReport)] {
         TextAlone paper;
         paper.setHtml(text);
         QTextCharFormat ink;
@@ -172,6 +173,6 @@ void DMStructuredReportView::Print(QPrinter& printer) const {
         QTextFrameFormat frame = paper.rootFrame()->frameFormat();
         frame.clearBackground();
         paper.rootFrame()->setFrameFormat(frame);
-        paper.print(&printer);
+        PrintText(paper, subject, printer);
     });
 }

@@ -16,6 +16,7 @@
 #include <QFile>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPaintEngine>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QTextBrowser>
@@ -148,6 +149,56 @@ TEST(DMStructuredReportWindow, BlankLinesAtTheEndOfAReportTakeNoPage) {
     while (countPages(text + "\nNormal") == 1)
         text += "\nNormal";
     EXPECT_EQ(countPages(text + "\n\n\n"), 1);
+}
+
+TEST(DMStructuredReportWindow, EachPageOnPaperTellsWhoseItIs) {
+    class Reader : public QPaintEngine {
+    public:
+        Reader() : QPaintEngine(AllFeatures) {}
+        QStringList pages{""};
+
+    private:
+        bool begin(QPaintDevice*) override { return true; }
+        bool end() override { return true; }
+        void updateState(const QPaintEngineState&) override {}
+        using QPaintEngine::drawPolygon;
+        void drawPolygon(const QPointF*, int, PolygonDrawMode) override {}
+        void drawPath(const QPainterPath&) override {}
+        void drawPixmap(const QRectF&, const QPixmap&, const QRectF&) override {}
+        void drawTextItem(const QPointF&, const QTextItem& item) override { pages.back() += item.text(); }
+        Type type() const override { return User; }
+    };
+    class Paper : public QPrinter {
+    public:
+        mutable Reader reader;
+
+    private:
+        QPaintEngine* paintEngine() const override { return &reader; }
+        bool newPage() override {
+            reader.pages += "";
+            return true;
+        }
+    };
+    ViewingStation station;
+    std::string text = "First line\n";
+    for (int line = 0; line < 100; ++line)
+        text += "Normal\n";
+    station.AddImages(MakeReport(text + "Last line", "20240102", "091500"));
+    station.Hang();
+    station.ReceiveAll();
+    DMStructuredReportWindow window(station.document);
+    window.InitialUpdate(true);
+    Paper paper;
+    window.findChild<DMStructuredReportView*>()->Print(paper);
+    const QStringList& pages = paper.reader.pages;
+    ASSERT_GT(pages.size(), 1);
+    const QString count = QString::number(pages.size());
+    EXPECT_TRUE(pages.front().contains("First line") && pages.front().contains("Page 1 of " + count));
+    const std::string last = pages.back().toStdString();
+    const samples::Examination sample;
+    EXPECT_THAT(last, testing::AllOf(testing::HasSubstr("Last line"), testing::Not(testing::HasSubstr("First line")),
+                                     testing::HasSubstr("(" + sample.patient.id + "), born "),
+                                     testing::HasSubstr("Page " + count.toStdString() + " of " + count.toStdString())));
 }
 
 TEST(DMStructuredReportWindow, WhatPrintingHasToTellIsSeenInFrontOfTheReport) {

@@ -11,6 +11,7 @@
 #include "Platform/Texts/TextIds.h"
 #include "Reporting/DMSRDataset.h"
 #include "Reporting/Exporters/PaperPrinting.h"
+#include "Reporting/Exporters/TextPrinting.h"
 #include "StudyDataModel/Images/DMImage.h"
 
 #include <QCheckBox>
@@ -62,13 +63,6 @@ QStringList BreakLines(const QString& text) {
 std::string GetValue(const DMImage& image, std::uint32_t tag, const std::string& otherwise = {}) {
     const std::string value = image.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
     return value.empty() ? otherwise : value;
-}
-
-// "Doe, Jane (4711), born 1970-05-17, study of 2026-12-25"
-std::string DescribeSubject(const DMImage& image) {
-    return FormatPatient(GetValue(image, tag::PatientName), GetValue(image, tag::PatientID)) + ", born " +
-           GetValue(image, tag::PatientBirthDate, "(not known)") + ", study of " +
-           GetValue(image, tag::StudyDate, "(not known)");
 }
 
 std::string Join(const std::vector<std::string>& parts) {
@@ -213,11 +207,21 @@ void DMMammoTechReportDialog::Draw(QPrinter& printer, QPainter& painter) {
         return;
     y += 2 * line;
     write(0, Load(commentsHeading));
-    for (const QString& text : BreakLines(QString::fromStdString(report.comments))) {
+    const QStringList comments = BreakLines(QString::fromStdString(report.comments));
+    constexpr int headingLines = 3;
+    const int firstRows = std::max(page.height() - y, 0) / line, rows = page.height() / line - headingLines;
+    const int count = 1 + (std::max<int>(comments.size() - firstRows, 0) + rows - 1) / rows;
+    int number = 1;
+    for (const QString& text : comments) {
         y += line;
         if (y > page.height()) {
             printer.newPage();
             y = line;
+            write(0, QString::fromStdString(subject));
+            y += line;
+            write(0, QString::fromStdString(platform::FormatString(text::PageUnderWay,
+                                                                   {std::to_string(++number), std::to_string(count)})));
+            y += 2 * line;
         }
         write(0, text);
     }
