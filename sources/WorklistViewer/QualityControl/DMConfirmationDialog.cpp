@@ -131,7 +131,7 @@ std::string DescribeExtent(const DMQCActionEdit& action) {
     const DMImage& first = action.GetFirstSource();
     return "This concerns " + DescribeImages(images) + (studies.size() == 1 ? ": " + DescribeStudyOf(first) : "") +
            "." + (action.AreSourcesArchived() ? "" : DescribeStudiesLeftOnDisc(*first.GetAncestor(level::Patient))) +
-           later;
+           action.DescribeDocuments() + later;
 }
 
 // The report has gone to the former person, and nobody looks for one that is missing. Or it names the wrong side.

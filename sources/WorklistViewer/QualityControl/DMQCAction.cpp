@@ -128,9 +128,19 @@ DMQCAction::Images DMQCAction::PrepareImageList() {
     return GetSources();
 }
 
-void DMQCAction::AddImagesOfArchive() {
-    const DMImage& image = GetFirstSource();
-    const auto study = GetStoredValue(image, tag::StudyInstanceUID);
+DMQCAction::Images DMQCAction::GetArchivedImages() {
+    if (archivedImages.GetChildren().empty())
+        FindArchivedImages();
+    Images images;
+    for (auto* const element : archivedImages.GetImages())
+        images.push_back(&ToImage(element));
+    if (images.empty())
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "No images found.\n");
+    return images;
+}
+
+void DMQCAction::FindArchivedImages() {
+    const auto study = GetStoredValue(GetFirstSource(), tag::StudyInstanceUID);
     if (study.empty())
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Image has no study instance UID.\n");
     DMArchiveLocation archive(location);
@@ -139,10 +149,11 @@ void DMQCAction::AddImagesOfArchive() {
     const DMPACSProfile profile("tempPacsProfile", &archive, &filter, nullptr,
                                 DMSelectionFilter(SelectionType::Element), false, true, isAboutStudy);
     WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.QueryElement(archivedImages, profile); });
-    const auto found = archivedImages.GetImages();
-    if (found.empty())
-        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "No images found.\n");
+}
 
+void DMQCAction::AddImagesOfArchive() {
+    const DMImage& image = GetFirstSource();
+    const Images found = GetArchivedImages();
     std::set<std::string> known;
     for (const DMImage* const source : GetSources())
         known.insert(GetStoredValue(*source, tag::SOPInstanceUID));
@@ -152,7 +163,7 @@ void DMQCAction::AddImagesOfArchive() {
             throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The study belongs to another patient by now.\n");
         if (GetStoredValue(*element, key) == GetStoredValue(image, key) &&
             known.insert(GetStoredValue(*element, tag::SOPInstanceUID)).second)
-            sources.emplace_back(&ToImage(element));
+            sources.emplace_back(element);
     }
 }
 

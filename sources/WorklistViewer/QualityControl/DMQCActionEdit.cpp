@@ -145,7 +145,7 @@ void DMQCActionEdit::ListTransactions() {
 DMQCAction::Images DMQCActionEdit::GetSourcesOf(int transactions) const {
     const auto images = GetSources();
     const auto lists = (images.size() + mostImages - 1) / mostImages; // of which the last one goes first
-    const auto others = (lists - static_cast<std::size_t>(transactions)) * mostImages;
+    const auto others = (lists - std::min(lists, static_cast<std::size_t>(transactions))) * mostImages;
     return {images.begin() + static_cast<std::ptrdiff_t>(std::min(others, images.size())), images.end()};
 }
 

@@ -33,7 +33,7 @@ public:
     void SetHint(int targetLevel, bool newPatient) override;
 
     // The images of as many transactions, from the first one on. For actions that list their images.
-    Images GetSourcesOf(int transactions) const;
+    virtual Images GetSourcesOf(int transactions) const;
 
     // What the user may edit, in the order of the dialog.
     const Definitions& GetEditableAttributes() const { return editableAttributes; }
@@ -55,6 +55,8 @@ public:
     std::vector<DMDicomTreeElement*> GetImagesOfPatient() const;
     // Lines about those of them that may be somebody else's; mostly empty.
     const std::string& GetRemarks() const { return remarks; }
+    // Lines about comments and reports on the images; mostly empty.
+    virtual std::string DescribeDocuments() const { return ""; }
 
     // To be asked for when the change is done. Another workstation may have given the images to somebody else at the
     // same time: to whom the archive has them then.

@@ -1,9 +1,14 @@
 #include "WorklistViewer/QualityControl/DMQCActionMove.h"
 
+#include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Texts/TextIds.h"
+#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
+#include "WorklistViewer/Lists/ReadDocumentContent.h"
+
+#include <QString>
 
 namespace {
 
@@ -18,6 +23,32 @@ const std::map<int, MoveHints> hints = {
     {level::Study, {20068, 20069, 20070}},
     {level::Patient, {20062, 20063, 0}},
 };
+
+using Uids = std::set<std::string>;
+
+// Of a comment or report, by its content and by its list of what it was written from
+void CollectReferences(const DMDataset& part, Uids& images) {
+    DMDataset item;
+    for (std::size_t i = 0; part.GetSequenceItem(tag::ReferencedSOPSequence, i, item) == DMBasicErrorCode::SUCCESS; ++i)
+        images.insert(item.FindValue(tag::ReferencedSOPInstanceUID).value_or(""));
+    for (const auto sequence :
+         {tag::ContentSequence, tag::CurrentRequestedProcedureEvidenceSequence, tag::ReferencedSeriesSequence})
+        for (std::size_t i = 0; part.GetSequenceItem(sequence, i, item) == DMBasicErrorCode::SUCCESS; ++i)
+            CollectReferences(item, images);
+}
+
+// The beginning of what it says, as far as that is known
+std::string Quote(const DMImage& document) {
+    constexpr int longest = 60;
+    const auto* const dataset = document.GetDataset();
+    const auto content = dataset ? ReadDocumentContent(*dataset) : std::map<std::uint32_t, std::string>();
+    const auto text = content.find(tag::TextValue);
+    const auto said =
+        QString::fromStdString(text == content.end() ? GetStoredValue(document, tag::SeriesDescription) : text->second)
+            .simplified();
+    const auto beginning = said.size() > longest ? said.left(longest) + "..." : said;
+    return GetStoredValue(document, tag::Modality) + " \"" + beginning.toStdString() + '"';
+}
 
 } // namespace
 
@@ -55,6 +86,65 @@ int DMQCActionMove::GetSourceSpreadLevel() const {
     return spread;
 }
 
+DMQCAction::Images DMQCActionMove::PrepareImageList() {
+    const Images images = DMQCActionEditExpert::PrepareImageList();
+    if (AreSourcesArchived() && GetLevel() < level::Study)
+        FindDocuments();
+    return images;
+}
+
+// Some name no image, such as the reports that are written here: they may be about any of the study.
+void DMQCActionMove::FindDocuments() {
+    Uids moved, imagesOfStudy;
+    for (const DMImage* const image : GetSources())
+        moved.insert(GetStoredValue(*image, tag::SOPInstanceUID));
+    Images others;
+    for (DMImage* const image : GetArchivedImages()) {
+        const auto uid = GetStoredValue(*image, tag::SOPInstanceUID), modality = GetStoredValue(*image, tag::Modality);
+        const bool isDocument = modality == "KO" || modality == "SR";
+        if (isDocument && !moved.contains(uid))
+            others.push_back(image);
+        else if (!isDocument && modality != "PR")
+            imagesOfStudy.insert(uid);
+    }
+    LoadValues(others);
+    documents.clear();
+    documentsLeft.clear();
+    for (DMImage* const document : others) {
+        Uids named;
+        if (const auto* const dataset = document->GetDataset())
+            CollectReferences(*dataset, named);
+        const Uids& subjects = named.empty() ? imagesOfStudy : named;
+        const auto isMoved = [&](const std::string& uid) { return moved.contains(uid); };
+        if (std::ranges::none_of(subjects, isMoved))
+            continue;
+        if (std::ranges::all_of(subjects, isMoved))
+            documents.push_back(document);
+        else
+            documentsLeft += "\n    " + Quote(*document);
+    }
+}
+
+std::string DMQCActionMove::DescribeDocuments() const {
+    std::string text;
+    if (!documents.empty())
+        text += "\nComments and reports about them go along: " + std::to_string(documents.size()) + ".";
+    if (!documentsLeft.empty())
+        text += "\nThese comments and reports stay with the former patient or study, as they may also be about other "
+                "images:" +
+                documentsLeft +
+                "\nTo take one along, cancel, select it with the images in the work list, and choose Selected Images "
+                "there.";
+    return text;
+}
+
+DMQCAction::Images DMQCActionMove::GetSourcesOf(int transactions) const {
+    Images images = DMQCActionEditExpert::GetSourcesOf(transactions);
+    if (transactions > imageTransactions)
+        images.insert(images.end(), documents.begin(), documents.end());
+    return images;
+}
+
 void DMQCActionMove::SetHint(int targetLevel, bool newPatient) {
     const auto found = hints.find(GetLevel());
     if (!newPatient && targetLevel != level::Patient && targetLevel != level::Study)
@@ -84,6 +174,12 @@ void DMQCActionMove::RemoveUnchangedAttributes() {
 void DMQCActionMove::ListTransactions() {
     DMQCActionEditExpert::ListTransactions();
     hasMadeStudy = false;
+    imageTransactions = static_cast<int>(imageLists.size());
+    if (documents.empty())
+        return;
+    const auto list = imageLists.emplace(imageLists.begin());
+    for (const DMImage* const document : documents)
+        *list += GetStoredValue(*document, tag::SOPInstanceUID) + '\\';
 }
 
 void DMQCActionMove::RunTransaction() {
@@ -93,6 +189,10 @@ void DMQCActionMove::RunTransaction() {
         throw DMException(DMBasicErrorCode::OBJECT_INVALID,
                           "The archive has not told into which study it has moved the first images.\n");
     auto request = MakeRequest();
+    if (!documents.empty() && imageLists.size() == 1) // they are no images of that modality or side
+        for (const auto& [tag, attribute] : modified.GetAttributes())
+            if (DMPACSMetaModel::GetInstance().FindLevelOfTag(tag).value_or(level::Patient) < level::Study)
+                request.RemoveAttribute(tag);
     const auto& images = imageLists.back();
     const auto* const destination = request.FindAttribute(tag::StudyInstanceUID);
     AddToLog(text::MoveImagesRequest, {images, GetSourceValue(tag::StudyInstanceUID), GetArchiveLocation().GetName(),

@@ -14,8 +14,12 @@ public:
     bool IsAllowed(bool expertUser) const override; // never for images of several studies
     void SetHint(int targetLevel, bool newPatient) override;
 
+    Images PrepareImageList() override;
+    std::string DescribeDocuments() const override;
+
     bool MovesImages() const override { return GetLevel() != level::Patient; }
-    int GetSourceSpreadLevel() const; // of the smallest element that a move of the sources concerns
+    Images GetSourcesOf(int transactions) const override; // and the comments and reports that go along
+    int GetSourceSpreadLevel() const;                     // of the smallest element that a move of the sources concerns
 
 protected:
     bool NeedsTargetCheck() const override { return true; }
@@ -25,5 +29,11 @@ protected:
     void RunTransaction() override;
 
 private:
+    void FindDocuments();
+
+    // Comments and reports of the study that are about the images alone. They go last, in a transaction of their own.
+    Images documents;
+    std::string documentsLeft; // which may be about others, too: what they say
+    int imageTransactions = 0;
     bool hasMadeStudy = false; // for the images that went first
 };

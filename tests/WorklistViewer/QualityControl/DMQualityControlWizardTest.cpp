@@ -14,6 +14,9 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMQualityControlConfiguration.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
+#include "Reporting/DMKODataset.h"
+#include "Reporting/DMSRDataset.h"
+#include "StudyDataModel/WorkList/CreateTreeElement.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "Support/ForeignArchive.h"
 #include "WorklistViewer/QualityControl/DMEditDialog.h"
@@ -111,6 +114,34 @@ Step Find(const std::string& patientId) {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(platform::IDOK)->isEnabled(); }));
         EXPECT_TRUE(dialog.Control<ElementTable>(matches)->GetCurrent());
         Click(platform::IDOK)(dialog);
+    };
+}
+
+samples::ImageMaker Comment(const samples::Images& images, const std::string& text) {
+    return [=] {
+        const auto image = CreateTreeElement(std::make_unique<DMDataset>(images.front()()));
+        DMKODataset comment(*image);
+        comment.SetDocumentContent(text, "", -1);
+        comment.Create();
+        for (std::size_t other = 1; other < images.size(); ++other) {
+            DMDataset reference;
+            reference.SetValue(tag::ReferencedSOPInstanceUID,
+                               DMDataset(images[other]()).FindValue(tag::SOPInstanceUID).value_or(""));
+            ContentItem item("CONTAINS", "IMAGE");
+            item.AddSequenceItem(tag::ReferencedSOPSequence, reference);
+            comment.AddSequenceItem(tag::ContentSequence, item);
+        }
+        return std::make_unique<DcmDataset>(*comment.GetDcmDataset());
+    };
+}
+
+samples::ImageMaker Report(const samples::ImageMaker& makeImage, const std::string& text) {
+    return [=] {
+        const auto image = CreateTreeElement(std::make_unique<DMDataset>(makeImage()));
+        DMSRDataset report(*image);
+        report.SetDocumentContent({text});
+        report.Create("Report");
+        return std::make_unique<DcmDataset>(*report.GetDcmDataset());
     };
 }
 
@@ -1028,4 +1059,44 @@ TEST_F(DMQualityControlWizardTest, AnyNumberOfAttributesCanBeEdited) {
     ASSERT_GT(edit.GetEditableAttributes().size(), 14u);
     Run(edit, {Enter(FindField(edit, tag::StudyDescription), "Thorax", nextButton), Click(writeButton), WaitForEnd});
     EXPECT_THAT(AskArchive("STUDY", {tag::StudyDescription}), Contains("Thorax"));
+}
+
+// Else they would be read as the former patient's. Reports that are written here name no image.
+TEST_F(DMQualityControlWizardTest, CommentsAndReportsGoWithTheImagesThatTheyAreAbout) {
+    const auto views = samples::CrThorax({.patient = {.id = "C1", .name = "Wrong^Wilma"}, .matrix = 16});
+    Store({views[0], views[1], Comment({views[0]}, "Nodule"), Comment({views[1]}, "Spine"),
+           Comment({views[0], views[1]}, "Both"), Report(views[0], "Loosening\nleft")});
+    const auto move = [&](DMQCActionMove&& action, const Step& complete, const auto& expected) {
+        const auto check = [&](Dialog& dialog) {
+            EXPECT_THAT(GetControlText(*dialog.Control(commandText)), expected);
+            Click(writeButton)(dialog);
+        };
+        Run(action, {Find("B1"), complete, check, WaitForEnd});
+        WaitForWorkList();
+        QueryWorkList();
+    };
+    const auto getView = [&](const std::string& description) {
+        const auto images = GetImages("C1");
+        return *std::ranges::find_if(images, [&](const DMImage* image) {
+            return GetStoredValue(*image, tag::Modality) + GetStoredValue(*image, tag::SeriesDescription) ==
+                   "CR" + description;
+        });
+    };
+    const auto getSeries = [&](const std::string& id) {
+        auto series = AskArchive("SERIES", {tag::PatientID, tag::Modality, tag::SeriesDescription});
+        std::erase_if(series, [&](const auto& line) { return !line.starts_with(id); });
+        return series;
+    };
+    const auto before = getSeries("B1");
+    QueryWorkList();
+    move(DMQCActionMove("", location, Images{getView("THORAX PA")}, false), Click(nextButton),
+         AllOf(HasSubstr("go along: 1."), HasSubstr("KO \"Both\""), HasSubstr("SR \"Loosening left\""),
+               testing::Not(HasSubstr("Spine"))));
+    EXPECT_THAT(getSeries("B1"), AllOf(testing::SizeIs(before.size() + 2), Contains("B1 KO THORAX PA")));
+
+    DMQCActionMove rest("", location, *getView("THORAX LAT"), level::Series, false);
+    const int description = FindField(rest, tag::SeriesDescription);
+    move(std::move(rest), Enter(description, "Moved", nextButton), HasSubstr("go along: 2."));
+    EXPECT_THAT(getSeries("B1"), testing::IsSupersetOf({"B1 CR Moved", "B1 KO THORAX LAT", "B1 SR Report"}));
+    EXPECT_THAT(getSeries("C1"), ElementsAre("C1 KO THORAX PA")); // of which the user was told
 }
