@@ -4,6 +4,7 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "Integration/Volumes/AwaitReceiver.h"
 #include "Integration/Volumes/FindProgram.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
@@ -50,17 +51,14 @@ std::string GetClass(const DMImage& image) {
 
 DMGenericSCP::~DMGenericSCP() = default;
 
-void DMGenericSCP::ShowImages(const Images& images, Observer newObserver) {
-    if (observer)
-        observer->Cancel();
-    observer = std::move(newObserver);
+void DMGenericSCP::ShowImages(const Images& images, const Observer& observer) {
     if (images.empty())
-        return BlankOut3DViewer();
+        return BlankOut3DViewer(observer);
     const Images pictures = ChoosePictures(images);
     ReadSettings();
     StartProgram();
     if (!pictures.empty())
-        TransferImages(pictures);
+        TransferImages(pictures, observer);
 }
 
 void DMGenericSCP::ReadSettings() {
@@ -97,7 +95,7 @@ DMArchiveLocation DMGenericSCP::GetReceiver() const {
             0};
 }
 
-void DMGenericSCP::TransferImages(const Images& pictures) {
+void DMGenericSCP::TransferImages(const Images& pictures, const Observer& observer) {
     Images images = pictures;
     SortByIntegerKey(images);
     firstImage = std::make_unique<DMImage>();
@@ -107,6 +105,8 @@ void DMGenericSCP::TransferImages(const Images& pictures) {
     observer->StartOperation(OperationType::StoreToReceiver, {images.begin(), images.end()});
     observer->SetProgressRange(static_cast<int>(images.size()));
     observer->SetText("Transfering Images...");
+    for (const DMImage* const image : images) // for the report, when the user has gone on to others
+        observer->AppendText(DescribeStudy(*image));
     observer->ProgressStart();
     const DMArchiveLocation receiver = GetReceiver();
     AwaitReceiver::Post(receiver, observer);
@@ -118,10 +118,14 @@ void DMGenericSCP::TransferImages(const Images& pictures) {
     }
 }
 
-// Nobody is told when the program has been closed.
-void DMGenericSCP::BlankOut3DViewer() {
+// Nobody is told when the program has been closed. Who looks through the work list does this again and again: the last
+// time is enough.
+void DMGenericSCP::BlankOut3DViewer(const Observer& observer) {
     if (!firstImage)
         return LogTrace(LogLevel::Error, "BlankOut3DViewer skipped, no image at all");
+    if (blankOut)
+        blankOut->Cancel();
+    blankOut = observer;
     observer->EnablePosting(false);
     observer->StartOperation(OperationType::StoreToReceiver, {firstImage.get()});
     DMLumedraWorkflow(observer).StoreImageAndRelease(GetReceiver(), *firstImage);

@@ -20,22 +20,23 @@ public:
     virtual ~DMGenericSCP();
 
     // Starts the program. It gets the images as soon as it answers, in the order of their numbers, and the observer
-    // tells how that goes. What is still under way from before is cancelled. Throws when it cannot be started.
+    // tells how that goes. What is still under way from before comes first, all of it: nobody sees that a volume lacks
+    // its end. Throws when the program cannot be started.
     //
     // Without images it gets the first one of those before once more, alone, so that it does not go on showing a
     // patient whom the user has left.
-    void ShowImages(const Images& images, Observer newObserver);
+    void ShowImages(const Images& images, const Observer& observer);
 
 private:
     void ReadSettings();
     void StartProgram() const;
-    void TransferImages(const Images& images);
-    void BlankOut3DViewer();
+    void TransferImages(const Images& images, const Observer& observer);
+    void BlankOut3DViewer(const Observer& observer);
     DMArchiveLocation GetReceiver() const;
 
     DMGenericScpConfiguration configuration;
-    Observer observer;                   // of what the program got last
-    std::unique_ptr<DMImage> firstImage; // of those, as a copy: the work list may have deleted them
+    std::unique_ptr<DMImage> firstImage; // of those before, as a copy: the work list may have deleted them
+    Observer blankOut;                   // that sends it once more
 };
 
 // The one of the program, made when it is first asked for.

@@ -100,8 +100,9 @@ void Report(const DMLumedraDocObserver& operation, const DMDisplaySetManager& op
         ReportCopy(operation, opened, done);
         break;
     case OperationType::StoreToReceiver: // half a volume looks like a whole one
-        if (errors > 0 || (done < total && !operation.IsCancelled()))
-            Tell("The 3D viewer has got " + FormatCount(done, total) + " images." + DescribeFailures(operation));
+        if (done < total)
+            Tell(operation.GetAppendedText() + "\n\nThe 3D viewer has got " + FormatCount(done, total) + " images." +
+                 DescribeFailures(operation));
         break;
     case OperationType::Delete:
         if (done < total)

@@ -35,6 +35,8 @@ public:
     ~DMImage() override;
 
     DMDataset* GetDataset() const { return dataset.get(); }
+    // For those who need it when the image may have gone. Only the user-interface thread may read it, too.
+    std::shared_ptr<const DMDataset> ShareDataset() const { return dataset; }
     std::span<const std::uint16_t> GetPixelData() const; // empty when there is none
     // An image keeps the first data set it is given; a further one is handed back.
     std::unique_ptr<DMDataset> SetDataset(std::unique_ptr<DMDataset> received);
@@ -160,7 +162,7 @@ private:
     bool IsCalibrationFromPixelSpacing(const std::string& calibration) const;
     bool IsPixelSpacingAtDetector() const;
 
-    std::unique_ptr<DMDataset> dataset;
+    std::shared_ptr<DMDataset> dataset;
     std::unique_ptr<DMWindowLevel> windowOfPixels;
     std::unique_ptr<DMPresentationState> presentationState;
     std::shared_ptr<DMAnnotationsOverlay> annotationsOverlay; // shared with presentation states

@@ -8,14 +8,23 @@
 
 #include <dcmtk/dcmdata/dcdatset.h>
 
-void DMCStoreWorkflow::ReadElement(const DMDicomTreeElement& element) {
-    const DMDataset* source = ToImage(element, "CMoveWorkflow").GetDataset();
+DMCStoreWorkflow::DMCStoreWorkflow(DMQueryProfile profile, const DMDicomTreeElement& element)
+    : DMPACSWorkflow(std::move(profile)), source(ToImage(element, "CStoreWorkflow").ShareDataset()) {}
+
+// The user-interface thread goes on working with the image.
+std::unique_ptr<DMDataset> DMCStoreWorkflow::CopyDataset() const {
     if (!source)
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Data set is invalid.\n");
-    dataset = std::make_unique<DMDataset>(std::make_unique<DcmDataset>(*source->GetDcmDataset()));
+    std::unique_ptr<DMDataset> copy;
+    DoInTree([&] {
+        copy = std::make_unique<DMDataset>(std::make_unique<DcmDataset>(*source->GetDcmDataset()));
+        return true;
+    });
+    return copy;
 }
 
 void DMCStoreWorkflow::DoWork(DMDicomMessenger& messenger) {
+    const auto dataset = CopyDataset();
     std::string sopClassUid;
     dataset->FindString(tag::SOPClassUID, sopClassUid);
     Connect(DicomCommandKind::Store, sopClassUid);

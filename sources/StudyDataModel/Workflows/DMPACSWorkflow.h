@@ -44,6 +44,7 @@ protected:
     // more.
     void UseElement(const platform::WeakPointer<DMDicomTreeElement>& element,
                     const std::function<void(DMDicomTreeElement&)>& use) const;
+    void DoInTree(const std::function<bool()>& work) const; // which answers whether it could be done
 
     void Connect(DicomCommandKind kind, const std::string& sopClassUid = {});
     void LimitSilence(std::chrono::seconds limit) { longestSilence = limit; } // of the archive, from the next time on
@@ -56,7 +57,6 @@ protected:
 
 private:
     void Run();
-    void DoInTree(const std::function<bool()>& work) const; // which answers whether it could be done
     void ReportError(const DMException& exception);
 
     DMDicomMessenger* messenger = nullptr; // of the operation that runs

@@ -50,7 +50,7 @@ void DMPACSWorkflowProxy::Move(DMDicomTreeElement& element, DMQueryProfile profi
 
 void DMPACSWorkflowProxy::Store(DMDicomTreeElement& element, bool releaseAfterwards, Observer observer,
                                 DMQueryProfile profile) {
-    Post(DicomPostType::Receivers, std::make_unique<DMCStoreWorkflow>(std::move(profile)),
+    Post(DicomPostType::Receivers, std::make_unique<DMCStoreWorkflow>(std::move(profile), element),
          std::make_unique<DMMessengerCStore>(&element, std::move(observer), releaseAfterwards));
 }
 

@@ -235,18 +235,44 @@ TEST_F(Receiver, ThatRefusesImagesIsTold) {
     test::ScriptedMessageBoxes boxes{platform::IDOK};
     Start3DViewing();
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
-    EXPECT_THAT(boxes.Texts(), ElementsAre(StartsWith("The 3D viewer has got 2/3 images.\n")));
+    EXPECT_THAT(boxes.Texts(), ElementsAre(AllOf(StartsWith("Sample, Sophie ("),
+                                                 HasSubstr("\n\nThe 3D viewer has got 2/3 images.\n"))));
 }
 
-TEST_F(Receiver, OfOnePatientGetsNothingMoreWhenAnotherIsShown) {
-    const auto images = station.Show(CtSlices(2));
-    Configure(": nothing answers");
+TEST_F(Receiver, OfHalfAVolumeIsToldWhenTheUserCancels) {
+    test::PracticeArchive receiver({.aeTitle = "VOLUMES"});
+    receiver.Order("fault store delay 500");
+    port = receiver.Port();
+    station.Show(CtSlices(3));
+    Configure(": it runs already");
+    test::ScriptedMessageBoxes boxes{platform::IDOK};
     Start3DViewing();
-    const auto former = station.document.GetOperations().GetLastObserver();
-    EXPECT_TRUE(former->IsRunning());
-    Start3DViewing();
-    EXPECT_TRUE(former->IsCancelled());
-    station.document.GetOperations().GetLastObserver()->Cancel();
+    const auto transfer = station.document.GetOperations().GetLastObserver();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return transfer->GetStepCount() == 1; }));
+    EXPECT_TRUE(station.window->OnCmdMsg(command::CancelLoading));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
+    EXPECT_THAT(boxes.Texts(), ElementsAre(EndsWith("\n\nThe 3D viewer has got 1/3 images.")));
+}
+
+// A volume that lacks its end looks like a whole one.
+TEST_F(Receiver, GetsOneVolumeAfterTheOtherWhateverTheUserReadsMeanwhile) {
+    Configure("[ -e order ] || exec storescp --aetitle VOLUMES --exec-on-reception 'echo #f; sleep 0.1' --exec-sync "
+              "${1#-scp} >order");
+    std::vector<Matcher<std::string>> expected;
+    const auto start = [&](const samples::Images& volume) {
+        for (const DMImage* const image : station.Show(volume))
+            expected.push_back(EndsWith(GetUid(*image)));
+        Start3DViewing();
+    };
+    start(CtSlices(4));
+    WaitForLines("order", 1);
+    station.window->ShowEmptyView();
+    station.document.GetWorkList().RemoveAllChildren();
+    for (int patient = 0; patient < 3; ++patient) // whom he only looks at
+        GetGenericSCP().ShowImages({}, station.document.GetOperations().CreateObserver());
+    expected.push_back(expected.front());
+    start(CtSlices(2, 2));
+    EXPECT_THAT(WaitForLines("order", expected.size()), ElementsAreArray(expected));
 }
 
 } // namespace
