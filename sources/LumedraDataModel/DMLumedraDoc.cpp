@@ -146,6 +146,7 @@ void DMLumedraDoc::StoreDatasetToArchive(DMDataset& dataset, const DMArchiveLoca
     std::string sopClassUid;
     dataset.GetValueString(tag::SOPClassUID, sopClassUid);
     DMLumedraWorkflow::StoreDataset(dataset, *location, sopClassUid, false);
+    storedObjects.insert(dataset.FindValue(tag::SOPInstanceUID).value_or(""));
 }
 
 void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed) {

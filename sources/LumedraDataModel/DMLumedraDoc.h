@@ -4,6 +4,8 @@
 #include "Platform/Windows/Document.h"
 
 #include <memory>
+#include <set>
+#include <string>
 
 class ArchiveOperations;
 class DMArchiveLocation;
@@ -67,6 +69,7 @@ public:
     // Returns when the archive has it, by default that of the selected profile; else throws. The user sees that he
     // waits for it, and may cancel it.
     void StoreDatasetToArchive(DMDataset& dataset, const DMArchiveLocation* location = nullptr);
+    bool HasStored(const std::string& uid) const { return storedObjects.contains(uid); } // since the program started
     // The user may have left the study as it is listed, and know what has changed in the archive.
     void MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed = true);
     void MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed, const ImageChanges& known);
@@ -107,6 +110,7 @@ private:
     const std::unique_ptr<ImageHanging> hanging;
     const std::unique_ptr<WorkListQueries> queries;
     const std::unique_ptr<LateImages> lateImages;
+    std::set<std::string> storedObjects; // the UIDs of reports, say, that the user has written here
     bool imagesShown = false;
     bool locked = false;
     bool workListInUse = false;

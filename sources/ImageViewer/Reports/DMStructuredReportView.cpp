@@ -46,16 +46,21 @@ private:
     QVariant loadResource(int, const QUrl&) override { return {}; }
 };
 
-// A report is often corrected on the same day. Nobody has opened the window for a radiation dose.
+// A report is often corrected on the same day. What others have written that day comes before what the user has written
+// himself, and nobody has opened the window for a radiation dose.
 class NewestFirst : public DMSortMethod {
 public:
-    NewestFirst() : DMSortMethod({tag::ContentDate, 0, DMValueRepresentation::DA, 0, 0, 0, 0}, false) {}
+    explicit NewestFirst(const DMLumedraDoc& document)
+        : DMSortMethod({tag::ContentDate, 0, DMValueRepresentation::DA, 0, 0, 0, 0}, false), document(document) {}
 
 private:
     Value ReadValue(const DMFrame& frame) const override {
         const char* const kind = IsExaminationRecord(*frame.GetImage()) ? "0" : "1";
-        return kind + ReadText(frame) + ReadText(frame, tag::ContentTime);
+        const char* const writer = document.HasStored(ReadText(frame, tag::SOPInstanceUID)) ? "0" : "1";
+        return kind + ReadText(frame) + writer + ReadText(frame, tag::ContentTime);
     }
+
+    const DMLumedraDoc& document;
 };
 
 } // namespace
@@ -63,7 +68,7 @@ private:
 DMStructuredReportView::DMStructuredReportView(const platform::CreateContext& context, QWidget* parent)
     : View(context, parent), place(new QLabel(this)), page(new QTextBrowser(this)) {
     page->setDocument(new TextAlone(page));
-    reports.SetSortMethod(std::make_shared<NewestFirst>());
+    reports.SetSortMethod(std::make_shared<NewestFirst>(*static_cast<DMLumedraDoc*>(GetDocument())));
     page->setOpenLinks(false); // those to other objects lead nowhere
     connect(page, &QTextBrowser::anchorClicked, page, [this](const QUrl& link) {
         if (link.host().isEmpty())

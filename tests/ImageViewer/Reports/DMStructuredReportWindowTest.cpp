@@ -95,6 +95,25 @@ TEST(DMStructuredReportWindow, BeginsWithAnEarlierReportRatherThanWithWhatTheSca
     EXPECT_TRUE(window.findChild<QTextBrowser*>()->toPlainText().contains("Findings"));
 }
 
+TEST(DMStructuredReportWindow, BeginsWithWhatAColleagueHasWrittenRatherThanWithTheUsersOwnReportOfThatDay) {
+    const test::PracticeArchive archive;
+    const DMArchiveLocation location("Archive", "127.0.0.1", archive.AeTitle(), archive.Port(),
+                                     ArchiveLocationType::Archive, "", false, 0);
+    const auto own = MakeReport("Negative", "20240102", "093000");
+    ViewingStation station;
+    DMDataset report(own.front()());
+    station.document.StoreDatasetToArchive(report, &location);
+    station.AddImages(
+        Join(Join(own, MakeReport("Malignant", "20240102", "091500")), MakeReport("Last year", "20230102", "091500")));
+    station.Hang();
+    station.ReceiveAll();
+    DMStructuredReportWindow window(station.document);
+    window.InitialUpdate(true);
+    EXPECT_TRUE(window.findChild<QTextBrowser*>()->toPlainText().contains("Malignant"));
+    window.GetActions().Execute(command::NextReport);
+    EXPECT_TRUE(window.findChild<QTextBrowser*>()->toPlainText().contains("Negative"));
+}
+
 TEST(DMStructuredReportWindow, AReportThatCannotBePrintedIsTold) {
     ViewingStation station;
     station.AddImages(MakeReport("Text", "20240102", "091500"));
