@@ -20,7 +20,7 @@ namespace {
 
 // Scrolling and zooming are not undone: what was done last may be a length in a slice that has gone from the screen.
 bool ConfirmsUnseenChange(const std::string& command) {
-    return platform::ShowMessageBox({.text = command + "?\n\nThis is in an image that is not on the screen now.",
+    return platform::ShowMessageBox({.text = command + "?\n\nThis is in another image, which may not be on the screen.",
                                      .buttons = platform::MessageBoxButtons::YesNo,
                                      .icon = platform::MessageBoxIcon::Question,
                                      .defaultIsNo = true}) == platform::IDYES;

@@ -1732,11 +1732,11 @@ TEST_F(ReadingJourney, UndoTakesNoLengthAwayInASliceThatNobodySees) {
             window.GetActions().Execute(command::Undo);
             return question.Texts();
         };
-        EXPECT_THAT(undo(GetWindow(0), {platform::IDNO}), ElementsAre(HasSubstr("not on the screen")));
+        EXPECT_THAT(undo(GetWindow(0), {platform::IDNO}), ElementsAre(HasSubstr("in another image")));
         Execute(command::PreviousImage);
         program.OnCmdMsg(command::ViewWorkList);
         EXPECT_TRUE(QTest::qWaitForWindowActive(&workList));
-        EXPECT_THAT(undo(workList, {platform::IDNO}), ElementsAre(HasSubstr("not on the screen")));
+        EXPECT_THAT(undo(workList, {platform::IDNO}), ElementsAre(HasSubstr("in another image")));
         EXPECT_EQ(overlay->GetAnnotationCount(), 1U);
         GetWindow(0).activateWindow();
         EXPECT_TRUE(QTest::qWaitForWindowActive(&GetWindow(0)));

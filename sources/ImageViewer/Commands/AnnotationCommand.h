@@ -13,7 +13,7 @@ class AnnotationCommand : public CCommand {
 public:
     AnnotationCommand(std::string description, const DMFrameView& view);
 
-    bool IsSeen() const override; // on any monitor
+    bool IsSeen() const override; // in the window that the user works in
 
 protected:
     DMImage* GetImage() const; // null when it has gone

@@ -24,6 +24,7 @@
 
 #include <map>
 #include <ranges>
+#include <set>
 
 using namespace std::chrono_literals;
 
@@ -92,13 +93,25 @@ std::map<DMImage*, StoredValues> AskArchive(const std::vector<DMImage*>& images,
     return present;
 }
 
+// The frames that have annotations now; 0 stands for the whole image.
+std::set<int> GetAnnotatedFrames(DMImage& image) {
+    std::set<int> frames;
+    for (const auto& annotation : image.GetAnnotationsOverlay()->GetAnnotationList())
+        frames.insert(annotation->GetFrameNumber());
+    return frames.empty() ? std::set{0} : frames;
+}
+
 // They need not be on the screen.
-std::string ListPlaces(const std::vector<const DMImage*>& images) {
+std::string ListPlaces(const std::vector<DMImage*>& images) {
     constexpr std::size_t most = 8;
+    std::vector<std::string> places;
+    for (DMImage* const image : images)
+        for (const int frame : GetAnnotatedFrames(*image))
+            places.push_back("\nSeries " + DescribePlace(frame, *image));
     std::string text;
-    for (const auto* const image : images | std::views::take(most))
-        text += "\nSeries " + DescribePlace(0, *image);
-    return text + (images.size() > most ? "\nand " + std::to_string(images.size() - most) + " more" : "");
+    for (const std::string& place : places | std::views::take(most))
+        text += place;
+    return text + (places.size() > most ? "\nand " + std::to_string(places.size() - most) + " more" : "");
 }
 
 // Images that are open can be used without their archive. False when the user does not want to wait for it.
@@ -172,7 +185,7 @@ bool HaveLatestMeasurements(const std::vector<DMImage*>& images, DMLumedraDoc& d
     if (measured.empty())
         return true;
 
-    std::map<std::string, std::vector<const DMImage*>> changes;
+    std::map<std::string, std::vector<DMImage*>> changes;
     try {
         for (const auto& [image, present] : AskArchive(measured, {tag::PixPm, tag::GraphAttribute}, *location)) {
             const bool isCalibratedAnew = FollowArchive(*image, present, document);

@@ -76,11 +76,12 @@ public:
         GetImage().GetAnnotationsOverlay()->AddAnnotation(
             std::make_unique<DMExtendedLineAnnotation>(POINT{x, 0}, POINT{x, 9}, true));
     }
-    void Measure() {
+    void Measure(int frame = 0) {
         DMCalibrationInfo calibration;
         GetImage().GetCalibration(calibration);
         auto length = std::make_unique<DMLengthMeasurementAnnotation>(POINT{0, 0}, POINT{10, 0}, true);
         length->SetCalibration(calibration);
+        length->SetFrameNumber(frame);
         GetImage().GetAnnotationsOverlay()->AddAnnotation(std::move(length));
     }
     std::vector<double> GetLengths() {
@@ -572,12 +573,12 @@ TEST_F(TemplateOfTwoReadersTest, APlanThatAnotherReaderHasChangedIsSeenBeforeItI
 }
 
 TEST_F(SaveAnnotationsTest, TheFirstLengthInAnImageIsSeenByItsOtherReaderBeforeHePrintsIt) {
-    first.Measure();
+    first.Measure(5);
     first.Save();
     const test::ScriptedMessageBoxes user{platform::IDOK};
     EXPECT_FALSE(second.MayPrint());
     EXPECT_THAT(user.Texts(), ElementsAre(testing::AllOf(testing::HasSubstr("Another reader has measured in the image"),
-                                                         testing::HasSubstr("\nSeries "))))
+                                                         testing::HasSubstr("frame 5 of image "))))
         << "it may not be on the screen";
     EXPECT_THAT(second.GetLengths(), testing::SizeIs(1));
     EXPECT_TRUE(second.MayPrint());
