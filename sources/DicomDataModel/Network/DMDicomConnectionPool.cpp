@@ -152,9 +152,10 @@ bool DMDicomConnectionPool::WasBusy(const DMDicomConnection& connection) const {
     return found != busyArchives.end() && Clock::now() - found->second < 2 * longestPause;
 }
 
+// One that is still held would stay open all the same: it can be used again.
 void DMDicomConnectionPool::MakeRoom(const DMDicomConnection& connection) {
-    RemoveIf([&](const auto& other, bool) {
-        return other.GetAddress() == connection.GetAddress() && other.GetState() == State::Idle;
+    RemoveIf([&](const auto& other, bool isHeld) {
+        return !isHeld && other.GetAddress() == connection.GetAddress() && other.GetState() == State::Idle;
     });
     const std::lock_guard guard(lock);
     busyArchives[connection.GetAddress()] = Clock::now();
