@@ -92,10 +92,10 @@ void DMLumedraApp::OnViewWorkList() {
 // Undo and redo
 
 void DMLumedraApp::OnUndo() {
-    const auto& history = CCommandHistory::Instance();
+    auto& history = CCommandHistory::Instance();
     if (!history.IsUndoSeen() && !ConfirmsUnseenChange(platform::LoadString(text::Undo) + history.GetUndoText()))
         return;
-    CCommandHistory::Instance().Undo();
+    history.Undo();
     document->UpdateAllViews(nullptr, hint::UndoneOrRedone);
 }
 
@@ -105,10 +105,10 @@ void DMLumedraApp::OnUpdateUndo(platform::CommandState& state) {
 }
 
 void DMLumedraApp::OnRedo() {
-    const auto& history = CCommandHistory::Instance();
+    auto& history = CCommandHistory::Instance();
     if (!history.IsRedoSeen() && !ConfirmsUnseenChange(platform::LoadString(text::Redo) + history.GetRedoText()))
         return;
-    CCommandHistory::Instance().Redo();
+    history.Redo();
     document->UpdateAllViews(nullptr, hint::UndoneOrRedone);
 }
 

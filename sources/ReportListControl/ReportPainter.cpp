@@ -30,9 +30,12 @@ QPixmap Blend(QPixmap picture, QColor colour, double part) {
 
 // Each of several values has its part of a narrow cell: "Penicillin" is not to be hidden behind "No known allergies".
 std::string ShortenValues(const std::string& text, int width, const QFontMetrics& metrics) {
-    const QStringList values = QString::fromStdString(text).split('\\');
-    if (values.size() < 2 || metrics.horizontalAdvance(QString::fromStdString(text)) <= width)
+    if (text.find('\\') == text.npos)
         return text;
+    const QString all = QString::fromStdString(text);
+    if (metrics.horizontalAdvance(all) <= width)
+        return text;
+    const QStringList values = all.split('\\');
     const int separators = static_cast<int>(values.size() - 1) * metrics.horizontalAdvance('\\');
     const int part = std::max((width - separators) / static_cast<int>(values.size()), 3 * metrics.averageCharWidth());
     QStringList shortened;

@@ -67,6 +67,19 @@ protected:
         });
     }
 
+    // Which the first profile lists
+    void WorkWithDisc(const std::string& folder, const std::function<void()>& steps) {
+        DMArchiveLocation disc("Disc", folder, false);
+        Work([&] {
+            DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
+            profile.SetArchiveLocation(&disc);
+            profile.SetSearchFilter(nullptr);
+            ClickProfile(*window, 0);
+            steps();
+            profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
+        });
+    }
+
     void LogInAgain() { LogIn(archive, *document->GetArchiveLocations().GetMasterArchiveLocation(), "Expert=Y"); }
 
     void Choose(const std::string& patient) {
@@ -498,12 +511,7 @@ TEST_F(QualityControlJourneys, ADiscsStudyIsImportedUnderANewPatientID) {
 }
 
 TEST_F(QualityControlJourneys, WhoPutsInTheNextDiscFindsItsPatientSelected) {
-    DMArchiveLocation location("Disc", MakeDisc(), false);
-    Work([&] {
-        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
-        profile.SetArchiveLocation(&location);
-        profile.SetSearchFilter(nullptr);
-        ClickProfile(*window, 0);
+    WorkWithDisc(MakeDisc(), [&] {
         Choose("Hansen, A.");
         ClickProfile(*window, 1);
         Choose("Berg, Bo");
@@ -511,7 +519,6 @@ TEST_F(QualityControlJourneys, WhoPutsInTheNextDiscFindsItsPatientSelected) {
         MakeDisc({.id = "NEXT", .name = "Next^Nora"});
         ClickProfile(*window, 0);
         WaitForSelected(tag::PatientID, "NEXT");
-        profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
     });
 }
 
@@ -522,18 +529,12 @@ TEST_F(QualityControlJourneys, ADiscsImagesComeUnderTheConfirmedPatientWhateverT
                                   disc)
                   .WaitForEnd(),
               0);
-    DMArchiveLocation location("Disc", disc, false);
     const std::vector<Step> import{Click(nextButton), Click(writeButton), WaitForEnd};
-    Work([&] {
-        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
-        profile.SetArchiveLocation(&location);
-        profile.SetSearchFilter(nullptr);
-        ClickProfile(*window, 0);
+    WorkWithDisc(disc, [&] {
         Choose("Hansen, A.");
         const auto question = ElementsAre(AllOf(HasSubstr("Berg, Bo"), HasSubstr("Hansen, A.")));
         EXPECT_THAT(Order(command::ImportSelectedImages, {}, {platform::IDNO}), question);
         EXPECT_THAT(Order(command::ImportSelectedImages, import, {platform::IDYES}), question);
-        profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
     });
     constexpr std::uint32_t issuerOfPatientId = 0x00100021; // which is another one for a new ID
     auto images = Ask("IMAGE", {tag::PatientID, issuerOfPatientId, tag::PatientName, tag::PatientBirthDate});
@@ -549,12 +550,7 @@ TEST_F(QualityControlJourneys, NamesakesWhomADiscTakesForOneDoNotBecomeOneUnseen
                                  "-m", "SeriesInstanceUID=1.2.3.1", "2"},
                                 {"dcmmkdir", "+r", "+I", "1", "2", "3", "4"}})
         ASSERT_EQ(test::ServerProcess(command, disc).WaitForEnd(), 0);
-    DMArchiveLocation location("Disc", disc, false);
-    Work([&] {
-        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
-        profile.SetArchiveLocation(&location);
-        profile.SetSearchFilter(nullptr);
-        ClickProfile(*window, 0);
+    WorkWithDisc(disc, [&] {
         Choose("Novak, Eva");
         ChooseRows(level::Study, 2, {0, 1});
         const auto readAndCancel = [](platform::Dialog& dialog) {
@@ -563,7 +559,6 @@ TEST_F(QualityControlJourneys, NamesakesWhomADiscTakesForOneDoNotBecomeOneUnseen
             Click(platform::IDCANCEL)(dialog);
         };
         Order(command::ImportSelectedImages, {Enter(newPatientId, "N1", nextButton), readAndCancel});
-        profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
     });
 }
 
@@ -576,12 +571,7 @@ TEST_F(QualityControlJourneys, WhoImportsADiscHearsWhatOfItStaysOut) {
                                  "StudyDate=20230105", "2"},
                                 {"dcmmkdir", "+r", "1", "2", "3", "4"}})
         ASSERT_EQ(test::ServerProcess(command, disc).WaitForEnd(), 0);
-    DMArchiveLocation location("Disc", disc, false);
-    Work([&] {
-        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
-        profile.SetArchiveLocation(&location);
-        profile.SetSearchFilter(nullptr);
-        ClickProfile(*window, 0);
+    WorkWithDisc(disc, [&] {
         Choose("Hansen, A.");
         EXPECT_THAT(Order(command::ImportSelectedImages, {}, {platform::IDNO}), ElementsAre(HasSubstr("\nECG")));
         const auto readAndCancel = [](platform::Dialog& dialog) {
@@ -590,7 +580,6 @@ TEST_F(QualityControlJourneys, WhoImportsADiscHearsWhatOfItStaysOut) {
             Click(platform::IDCANCEL)(dialog);
         };
         Order(command::ImportSelectedImages, {Click(nextButton), readAndCancel}, {platform::IDYES});
-        profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
     });
 }
 
@@ -598,16 +587,10 @@ TEST_F(QualityControlJourneys, ADiscsImagesThatAreCompressedDoNotPassForDamagedO
     const std::string disc = MakeDisc();
     for (const char* const file : {"1", "2", "3", "4"})
         ASSERT_EQ(test::ServerProcess({"dcmcjpeg", file, file}, disc).WaitForEnd(), 0);
-    DMArchiveLocation location("Disc", disc, false);
-    Work([&] {
-        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
-        profile.SetArchiveLocation(&location);
-        profile.SetSearchFilter(nullptr);
-        ClickProfile(*window, 0);
+    WorkWithDisc(disc, [&] {
         Choose("Hansen, A.");
         EXPECT_THAT(Order(command::ImportSelectedImages, {}, {IDOK}),
                     ElementsAre(AllOf(StartsWith("4 of the 4 selected images"), HasSubstr("compressed as JPEG"))));
-        profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
     });
 }
 
@@ -619,19 +602,13 @@ TEST_F(QualityControlJourneys, ADiscsPatientKeepsHerLettersThoughTheDirectoryDoe
     run({"dcmodify", "-nb", "-ea", "SpecificCharacterSet", "1", "2", "3", "4"});
     run({"dcmmkdir", "+r", "1", "2", "3", "4"});
     run({"dcmodify", "-nb", "-i", "SpecificCharacterSet=ISO_IR 144", "1", "2", "3", "4"});
-    DMArchiveLocation location("Disc", disc, false);
-    Work([&] {
-        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
-        profile.SetArchiveLocation(&location);
-        profile.SetSearchFilter(nullptr);
-        ClickProfile(*window, 0);
+    WorkWithDisc(disc, [&] {
         const auto isIdle = [&] { return document->GetQueries().IsIdle() && GetList(*window).GetRowCount() == 1; };
         EXPECT_TRUE(test::ProcessEventsUntil(isIdle));
         ClickRow(GetList(*window), 0, Qt::NoModifier);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return isIdle() && document->GetWorkList().HasSelectedImages(); }));
         EXPECT_THAT(Order(command::ImportSelectedImages, {Click(nextButton), Click(writeButton), WaitForEnd}),
                     ElementsAre());
-        profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
     });
     EXPECT_THAT(Ask("STUDY", {tag::PatientID, tag::PatientName}), Contains("OTHER Иванова^Анна"));
 }
@@ -851,12 +828,7 @@ TEST_F(QualityControlJourneys, WhoCopiesHearsWhoseTheImagesAreAndThatSomebodyHas
 }
 
 TEST_F(QualityControlJourneys, WhoImportsHearsThatANewPatientHasGotAnotherNumberMeanwhile) {
-    DMArchiveLocation disc("Disc", MakeDisc(), false);
-    Work([&] {
-        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
-        profile.SetArchiveLocation(&disc);
-        profile.SetSearchFilter(nullptr);
-        ClickProfile(*window, 0);
+    WorkWithDisc(MakeDisc(), [&] {
         Choose("Hansen, A.");
         archive.Order("fault store delay 200");
         const auto changeElsewhere = [&](platform::Dialog& progress) {
@@ -867,18 +839,12 @@ TEST_F(QualityControlJourneys, WhoImportsHearsThatANewPatientHasGotAnotherNumber
         EXPECT_THAT(
             Order(command::ImportSelectedImages, {Click(nextButton), Click(writeButton), changeElsewhere}, {IDOK}),
             ElementsAre(HasSubstr("import them again")));
-        profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
     });
 }
 
 TEST_F(QualityControlJourneys, WhoImportsHearsThatSomebodyElseHasImportedAPartForAnotherPatientMeanwhile) {
     const std::string folder = MakeDisc();
-    DMArchiveLocation disc("Disc", folder, false);
-    Work([&] {
-        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
-        profile.SetArchiveLocation(&disc);
-        profile.SetSearchFilter(nullptr);
-        ClickProfile(*window, 0);
+    WorkWithDisc(folder, [&] {
         Choose("Hansen, A.");
         archive.Order("fault store delay 200");
         const auto importElsewhere = [&](platform::Dialog& progress) {
@@ -893,7 +859,6 @@ TEST_F(QualityControlJourneys, WhoImportsHearsThatSomebodyElseHasImportedAPartFo
         EXPECT_THAT(
             Order(command::ImportSelectedImages, {Click(nextButton), Click(writeButton), importElsewhere}, {IDOK}),
             ElementsAre(HasSubstr("for another patient")));
-        profile.SetArchiveLocation(document->GetArchiveLocations().GetMasterArchiveLocation());
     });
 }
 
