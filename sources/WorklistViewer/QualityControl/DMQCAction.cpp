@@ -128,18 +128,7 @@ DMQCAction::Images DMQCAction::PrepareImageList() {
     return GetSources();
 }
 
-DMQCAction::Images DMQCAction::GetArchivedImages() {
-    if (archivedImages.GetChildren().empty())
-        FindArchivedImages();
-    Images images;
-    for (auto* const element : archivedImages.GetImages())
-        images.push_back(&ToImage(element));
-    if (images.empty())
-        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "No images found.\n");
-    return images;
-}
-
-void DMQCAction::FindArchivedImages() {
+void DMQCAction::FindArchivedImages(DMWorkList& found) const {
     const auto study = GetStoredValue(GetFirstSource(), tag::StudyInstanceUID);
     if (study.empty())
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Image has no study instance UID.\n");
@@ -148,12 +137,15 @@ void DMQCAction::FindArchivedImages() {
     const bool isAboutStudy = actionLevel < level::Patient; // else whoever has it is asked for all that he has
     const DMPACSProfile profile("tempPacsProfile", &archive, &filter, nullptr,
                                 DMSelectionFilter(SelectionType::Element), false, true, isAboutStudy);
-    WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.QueryElement(archivedImages, profile); });
+    WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.QueryElement(found, profile); });
 }
 
 void DMQCAction::AddImagesOfArchive() {
     const DMImage& image = GetFirstSource();
-    const Images found = GetArchivedImages();
+    FindArchivedImages(archivedImages);
+    const auto found = archivedImages.GetImages();
+    if (found.empty())
+        throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "No images found.\n");
     std::set<std::string> known;
     for (const DMImage* const source : GetSources())
         known.insert(GetStoredValue(*source, tag::SOPInstanceUID));
@@ -163,7 +155,7 @@ void DMQCAction::AddImagesOfArchive() {
             throw DMException(DMBasicErrorCode::OBJECT_INVALID, "The study belongs to another patient by now.\n");
         if (GetStoredValue(*element, key) == GetStoredValue(image, key) &&
             known.insert(GetStoredValue(*element, tag::SOPInstanceUID)).second)
-            sources.emplace_back(element);
+            sources.emplace_back(&ToImage(element));
     }
 }
 

@@ -70,9 +70,8 @@ protected:
     DMQCAction(const std::string& description, const DMArchiveLocation& location, DMImage& image, int level);
     DMQCAction(const std::string& description, const DMArchiveLocation& location, const Images& images);
 
-    // All that the archive has of the study, or at patient level of the patient. It is asked once; throws when it does
-    // not tell.
-    Images GetArchivedImages();
+    // All that the archive has of the study, or at patient level of the patient. Throws when it does not tell.
+    void FindArchivedImages(DMWorkList& found) const;
 
     virtual void RunTransaction() = 0;
     virtual void DropTransactions() = 0; // all that are left
@@ -95,7 +94,6 @@ protected:
     std::string refusal;
 
 private:
-    void FindArchivedImages();
     void AddImagesOfArchive();
     bool IsShownAsBefore(const DMDicomAttributesContainer& study) const;
     void WriteAuditRecord();

@@ -86,11 +86,20 @@ int DMQCActionMove::GetSourceSpreadLevel() const {
     return spread;
 }
 
-DMQCAction::Images DMQCActionMove::PrepareImageList() {
-    const Images images = DMQCActionEditExpert::PrepareImageList();
-    if (AreSourcesArchived() && GetLevel() < level::Study)
-        FindDocuments();
-    return images;
+void DMQCActionMove::SetModifiedAttributes(const Attributes& values) {
+    DMQCActionEditExpert::SetModifiedAttributes(values);
+    if (!IsValid() || !AreSourcesArchived() || GetLevel() >= level::Study)
+        return;
+    try {
+        FindDocuments(); // each time: others may comment while the user decides
+    } catch (const DMException& exception) {
+        return RefuseUnknown(exception);
+    }
+    if (documents.empty())
+        return;
+    const auto list = imageLists.emplace(imageLists.begin());
+    for (const DMImage* const document : documents)
+        *list += GetStoredValue(*document, tag::SOPInstanceUID) + '\\';
 }
 
 // Some name no image, such as the reports that are written here: they may be about any of the study.
@@ -99,11 +108,14 @@ void DMQCActionMove::FindDocuments() {
     for (const DMImage* const image : GetSources())
         moved.insert(GetStoredValue(*image, tag::SOPInstanceUID));
     Images others;
-    for (DMImage* const image : GetArchivedImages()) {
-        const auto uid = GetStoredValue(*image, tag::SOPInstanceUID), modality = GetStoredValue(*image, tag::Modality);
+    study.RemoveAllChildren();
+    FindArchivedImages(study);
+    for (auto* const element : study.GetImages()) {
+        const auto uid = GetStoredValue(*element, tag::SOPInstanceUID),
+                   modality = GetStoredValue(*element, tag::Modality);
         const bool isDocument = modality == "KO" || modality == "SR";
         if (isDocument && !moved.contains(uid))
-            others.push_back(image);
+            others.push_back(dynamic_cast<DMImage*>(element));
         else if (!isDocument && modality != "PR")
             imagesOfStudy.insert(uid);
     }
@@ -175,11 +187,6 @@ void DMQCActionMove::ListTransactions() {
     DMQCActionEditExpert::ListTransactions();
     hasMadeStudy = false;
     imageTransactions = static_cast<int>(imageLists.size());
-    if (documents.empty())
-        return;
-    const auto list = imageLists.emplace(imageLists.begin());
-    for (const DMImage* const document : documents)
-        *list += GetStoredValue(*document, tag::SOPInstanceUID) + '\\';
 }
 
 void DMQCActionMove::RunTransaction() {

@@ -14,7 +14,7 @@ public:
     bool IsAllowed(bool expertUser) const override; // never for images of several studies
     void SetHint(int targetLevel, bool newPatient) override;
 
-    Images PrepareImageList() override;
+    void SetModifiedAttributes(const Attributes& values) override;
     std::string DescribeDocuments() const override;
 
     bool MovesImages() const override { return GetLevel() != level::Patient; }
@@ -31,7 +31,8 @@ protected:
 private:
     void FindDocuments();
 
-    // Comments and reports of the study that are about the images alone. They go last, in a transaction of their own.
+    DMWorkList study; // as the archive has it now
+    // Its comments and reports that are about the images alone. They go last, in a transaction of their own.
     Images documents;
     std::string documentsLeft; // which may be about others, too: what they say
     int imageTransactions = 0;

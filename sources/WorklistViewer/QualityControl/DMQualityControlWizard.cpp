@@ -290,12 +290,14 @@ void DMQualityControlWizard::LetUserEdit(DMQCActionEdit& edit) {
     }
 }
 
-// The patient and study that the images go to may have become others while the user was reading.
+// The patient and study that the images go to may have become others while the user was reading, and others may have
+// commented on them.
 bool DMQualityControlWizard::IsStillRight(DMQCActionEdit& edit, const DMDicomAttributesContainer& values) {
     const auto confirmed = edit.GetModifiedAttributes().GetAttributes();
-    const std::string confirmedHint = edit.GetHint();
+    const std::string confirmedHint = edit.GetHint() + edit.DescribeDocuments();
     edit.SetModifiedAttributes(values);
-    if (edit.IsValid() && edit.GetHint() == confirmedHint && edit.GetModifiedAttributes().GetAttributes() == confirmed)
+    if (edit.IsValid() && edit.GetHint() + edit.DescribeDocuments() == confirmedHint &&
+        edit.GetModifiedAttributes().GetAttributes() == confirmed)
         return true;
     const std::string reason =
         edit.IsValid() ? "The archive does not hold the same as when you checked your changes." : edit.GetHint();

@@ -1100,3 +1100,28 @@ TEST_F(DMQualityControlWizardTest, CommentsAndReportsGoWithTheImagesThatTheyAreA
     EXPECT_THAT(getSeries("B1"), testing::IsSupersetOf({"B1 CR Moved", "B1 KO THORAX LAT", "B1 SR Report"}));
     EXPECT_THAT(getSeries("C1"), ElementsAre("C1 KO THORAX PA")); // of which the user was told
 }
+
+// Where the dialogs are open, nobody else sees that the image is going to another patient.
+TEST_F(DMQualityControlWizardTest, ACommentThatComesWhileTheUserDecidesIsNotLeftBehind) {
+    const auto views = samples::CrThorax({.patient = {.id = "C1", .name = "Wrong^Wilma"}, .matrix = 16});
+    Store(views);
+    QueryWorkList();
+    DMQCActionMove move("", location, *GetImages("C1").front(), level::Series, false);
+    const auto commentMeanwhile = [&](Dialog& dialog) {
+        EXPECT_THAT(GetControlText(*dialog.Control(commandText)), testing::Not(HasSubstr("go along")));
+        const std::string series = GetStoredValue(move.GetFirstSource(), tag::SeriesInstanceUID);
+        const auto view = std::ranges::find_if(views, [&](const auto& makeImage) {
+            return DMDataset(makeImage()).FindValue(tag::SeriesInstanceUID) == series;
+        });
+        Store({Comment({*view}, "Nodule")});
+        Click(writeButton)(dialog);
+    };
+    const auto check = [](Dialog& dialog) {
+        EXPECT_THAT(GetControlText(*dialog.Control(commandText)), HasSubstr("go along: 1."));
+        Click(writeButton)(dialog);
+    };
+    const ScriptedMessageBoxes told{platform::IDOK};
+    Run(move, {Find("B1"), Click(nextButton), commentMeanwhile, Click(nextButton), check, WaitForEnd});
+    EXPECT_THAT(told.Texts(), ElementsAre(HasSubstr("Check your changes again")));
+    EXPECT_THAT(AskArchive("SERIES", {tag::PatientID, tag::Modality}), Contains("B1 KO"));
+}
