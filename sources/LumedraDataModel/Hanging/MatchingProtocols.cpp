@@ -192,13 +192,25 @@ bool IsPutFirstByUser(const DMHangingProtocol& first, const std::vector<DMHangin
     return builtIn == std::end(builtInProtocols) || !first.HasName(builtIn->name);
 }
 
+// Such as one for the lungs, which is mirrored at worst: nobody wants to see all other images so.
+bool HasOwnLook(const DMHangingProtocol& protocol) {
+    const auto isChanged = [](const DMHangingProtocolMonitorViewPort& viewPort) {
+        const Look &look = viewPort.mViewPortPresentationState.GetLook(), plain;
+        return look.window != plain.window || look.invert || look.transformation.IsMirrored() ||
+               look.transformation.GetAngle() != 0;
+    };
+    return std::ranges::any_of(protocol.GetMonitors(), [&](const auto& monitor) {
+        return monitor.mbEnabled && std::ranges::any_of(monitor.GetViewPorts(), isChanged);
+    });
+}
+
 // The smallest one with so many places; null without any.
 const DMHangingProtocol* FindGrid(const std::vector<DMHangingProtocol>& matching, std::ptrdiff_t neededPlaces,
                                   const DMMonitorManager& monitors) {
     const DMHangingProtocol* smallest = nullptr;
     for (const auto& protocol : matching) {
         const auto places = CountPlacesOfNewestStudy(protocol, monitors);
-        if (protocol.IsGrid() && places >= neededPlaces &&
+        if (protocol.IsGrid() && !HasOwnLook(protocol) && places >= neededPlaces &&
             (!smallest || places < CountPlacesOfNewestStudy(*smallest, monitors)))
             smallest = &protocol;
     }

@@ -408,6 +408,27 @@ TEST(BuiltInProtocolsForStudies, GiveWayToTheOneThatTheUserPutsFirst) {
     EXPECT_EQ(opened.ChooseProtocol(), "THORAX-MEDIASTINUM");
 }
 
+// One for a click now and then stands last, and is the smallest where "1 X 1" fills two monitors.
+TEST(BuiltInProtocolsForStudies, AreNotReplacedByOneThatTheUserHasMadeForAnotherLook) {
+    const ReplacedMonitors two{{1600, 1200}, {1600, 1200}};
+    const auto makeFrontal = [](const samples::Examination& examination) {
+        return samples::Images{samples::DxThorax(examination).front()};
+    };
+    const std::function<void(DMPresentationState&)> looks[] = {
+        [](auto& state) { state.SetWindowLevel(-500, 1500); },
+        [](auto& state) { state.SetInverted(true); },
+        [](auto& state) { state.GetTransformation().SetMirrorFlag(true); },
+        [](auto& state) { state.SetAngle(180); },
+    };
+    for (const auto& change : looks) {
+        OpenedSamples opened({{makeFrontal, 2024}}, 2);
+        DMHangingProtocol own{{{true, 1, 1, true}}, "Own"};
+        change(own.GetMonitor(0).GetViewPortAt(0).mViewPortPresentationState);
+        opened.GetDocument().GetHangingProtocolManager().AddHangingProtocol(own);
+        EXPECT_EQ(opened.ChooseProtocol(), "1 X 1");
+    }
+}
+
 TEST(BuiltInProtocolsForStudies, ShowMammogramsOfTodayOnOneMonitorAndEarlierOnesOnTheOther) {
     constexpr std::size_t monitors = 2;
     const Study today{samples::Mammography, 2024}, before{samples::Mammography, 2023};
