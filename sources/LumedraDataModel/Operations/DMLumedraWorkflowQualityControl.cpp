@@ -221,6 +221,7 @@ int DMLumedraWorkflow::QCStoreImage(const DMImage& image, const Attributes& attr
         if (copy.PutAttribute(attribute) != DMBasicErrorCode::SUCCESS)
             throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "Attribute could not be set.\n");
     RemoveFormerIssuers(*copy.GetDcmDataset(), attributes);
+    copy.RemoveTag(tag::Diagnosed); // elsewhere: here nobody has read it
     std::string sopClassUid;
     if (copy.FindString(tag::SOPClassUID, sopClassUid) != DMBasicErrorCode::SUCCESS)
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "SOPClassUID could not be retrieved.\n");

@@ -78,6 +78,20 @@ TEST_F(DMQCActionImportTest, ImagesComeAsTheyAreUnlessTheArchiveHasThem) {
     EXPECT_FALSE(another.IsValid()); // the study would belong to two patients
 }
 
+// Else it would be missing in the list of unread studies.
+TEST_F(DMQCActionImportTest, AStudyThatWasReadElsewhereIsStillToBeReadHere) {
+    const auto image = samples::CtThorax({.patient = {.id = "C1", .name = "Foreign^Fay"}, .matrix = 16}).front();
+    Store({image}, {{tag::Diagnosed, "Y"}});
+    QueryWorkList();
+    LoadImages();
+    const auto images = GetImages("C1");
+    ASSERT_EQ(images.front()->GetDataset()->FindValue(tag::Diagnosed), "Y");
+    DMQCActionImport action("", master, images);
+    action.SetModifiedAttributes(Edit(action, {}));
+    EXPECT_EQ(CarryOut(action), 0);
+    EXPECT_THAT(::AskArchive(receiver, "STUDY", {tag::PatientID, tag::Diagnosed}), ElementsAre("C1 "));
+}
+
 TEST_F(DMQCActionImportTest, TellsWhoseImagesAreThatHaveGotAnotherStudySinceTheDiscWasWritten) {
     const auto images = GetImages("A1");
     DMQCActionImport first("", master, images), again("", master, images);
