@@ -626,7 +626,7 @@ TEST_F(QualityControlJourneys, ImagesThatComeBeforeOrWhileTheirStudyIsCopiedAreN
                                test::SandboxFolder() / "more-images"));
         };
         EXPECT_THAT(CopyToArchive(IDOK, sendMore),
-                    AllOf(HasSubstr("Completed (6/6)"), HasSubstr("\n3 of Hansen, Anna (A1)")));
+                    AllOf(HasSubstr("Completed (6/6)"), HasSubstr("\n3 images of Hansen, Anna (A1)")));
     });
 }
 

@@ -147,7 +147,7 @@ void DMStructuredReportView::OnUpdateForwards(platform::CommandState& state) {
 
 void DMStructuredReportView::OnPrint() {
     auto& document = *static_cast<DMLumedraDoc*>(GetDocument());
-    if (!BelongToTheirPatients({shownReport}, *document.GetPACSProfileManager().GetSelectedProfile()))
+    if (!IsReportUpToDate(*shownReport, *document.GetPACSProfileManager().GetSelectedProfile()))
         return;
     if (!CheckPrintServer())
         return;

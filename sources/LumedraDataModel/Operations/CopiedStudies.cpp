@@ -152,8 +152,8 @@ std::string CopiedStudies::DescribeOtherOwners(const StudiesOfImages& present) c
 std::string CopiedStudies::DescribeLaterImages() const {
     const std::string later = wholeStudies.DescribeLaterImages();
     return later.empty() ? ""
-                         : "\n\nMeanwhile " + source.GetName() + " has got more images, which were not copied:\n" +
-                               later + "Copy them once all are there.";
+                         : "\n\nMeanwhile " + source.GetName() + " has got more, which was not copied:\n" + later +
+                               "Copy them once all are there.";
 }
 
 void TellUnfinishedCopies() {

@@ -116,6 +116,7 @@ std::optional<OutdatedStudies> FindOutdatedStudies(const std::vector<const DMDic
             const ImageChanges changes = DMLumedraWorkflow::FindImageChanges(*study, profile, 5s);
             found.moved += Describe(changes, *study, uids);
             found.corrected += DescribeCorrections(changes, *study);
+            found.newReports += changes.addedReports;
         }
     } catch (const DMException& exception) { // images that are open can be used without their archive
         LogException(LogLevel::Warn, exception);
@@ -128,6 +129,21 @@ std::optional<OutdatedStudies> FindOutdatedStudies(const std::vector<const DMDic
 
 bool BelongToTheirPatients(const std::vector<const DMDicomTreeElement*>& elements, const DMPACSProfile& profile) {
     return AreNoneMoved(FindOutdatedStudies(elements, profile));
+}
+
+bool IsReportUpToDate(const DMDicomTreeElement& report, const DMPACSProfile& profile) {
+    const auto found = FindOutdatedStudies({&report}, profile);
+    if (!AreNoneMoved(found))
+        return false;
+    return found->newReports == 0 ||
+           platform::ShowMessageBox({.text = "Reports and comments that others have written since you opened this "
+                                             "study: " +
+                                             std::to_string(found->newReports) +
+                                             "\nThey may correct this report. \"View Images\" in the work list shows "
+                                             "them.\n\nGo on with this one all the same?",
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .icon = platform::MessageBoxIcon::Question,
+                                     .defaultIsNo = true}) == platform::IDYES;
 }
 
 bool AreAsInArchive(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile) {

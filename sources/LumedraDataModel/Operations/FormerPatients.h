@@ -29,6 +29,7 @@ std::vector<const DMDicomTreeElement*> GetOpenImages(DMDicomTreeElement& study);
 struct OutdatedStudies {
     std::string moved; // under another patient by now, or with images that are not in their study any more
     std::string corrected;
+    std::size_t newReports = 0;   // and comments, by others
     bool isArchiveSilent = false; // then nothing is known of some
 };
 // Of images, reports and whole studies. None when the user does not wait for the answer.
@@ -38,6 +39,8 @@ std::optional<OutdatedStudies> FindOutdatedStudies(const std::vector<const DMDic
 // For what is to leave this workstation with its patient's name on it. False when some are not his any more, which the
 // user is told, and when he does not wait for the answer.
 bool BelongToTheirPatients(const std::vector<const DMDicomTreeElement*>& elements, const DMPACSProfile& profile);
+// For a report: he is also asked when others have written about its study since he opened it.
+bool IsReportUpToDate(const DMDicomTreeElement& report, const DMPACSProfile& profile);
 // For images: he is also asked about those whose side, for example, was corrected, and when the archive does not tell.
 // False, too, when they have gone by the time he answers.
 bool AreAsInArchive(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile);

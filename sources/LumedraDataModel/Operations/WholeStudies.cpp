@@ -35,6 +35,12 @@ std::string GetUid(const DMDicomTreeElement& study) {
     return study.GetAttributeValue(tag::StudyInstanceUID).value_or("");
 }
 
+std::string DescribeLater(std::size_t count, const std::string& what, const DMDicomTreeElement& study) {
+    return count == 0
+               ? ""
+               : std::to_string(count) + " " + what + (count == 1 ? "" : "s") + " of " + DescribeStudy(study) + "\n";
+}
+
 } // namespace
 
 WholeStudies::WholeStudies() = default;
@@ -65,8 +71,9 @@ std::string WholeStudies::DescribeLaterImages() const {
     for (const auto& [uid, known] : studies) {
         const DMDicomTreeElement& study = *known.patient->GetChildren().front();
         try {
-            if (const auto count = FindImageChanges(study, *known.profile, 5s).added.size(); count > 0)
-                text += std::to_string(count) + " of " + DescribeStudy(study) + "\n";
+            const ImageChanges changes = FindImageChanges(study, *known.profile, 5s);
+            text += DescribeLater(changes.added.size(), "image", study) +
+                    DescribeLater(changes.addedReports, "report or comment", study);
         } catch (const DMException& exception) {
             if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
                 throw;

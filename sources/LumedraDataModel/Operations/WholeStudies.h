@@ -23,8 +23,8 @@ public:
     bool Has(const std::string& uid) const { return studies.contains(uid); }
     void Clear() { studies.clear(); }
 
-    // "60 of Doe, John (4711), study of 24-12-2026": what their archives have got since, a line for each study. Empty
-    // also when they do not tell. Throws when the user does not wait for it.
+    // "60 images of Doe, John (4711), study of 24-12-2026": what their archives have got since, also reports, a line
+    // for each study. Empty also when they do not tell. Throws when the user does not wait for it.
     std::string DescribeLaterImages() const;
 
 private:

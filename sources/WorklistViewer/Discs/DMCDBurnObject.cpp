@@ -268,9 +268,9 @@ void DMCDBurnObject::TellLaterChanges(const DiscContent& content, const DMPACSPr
             "or corrected, while it was being written. Look before you hand it out.");
     try {
         if (const std::string later = studies.DescribeLaterImages(); !later.empty() && later != knownLaterImages)
-            platform::ShowMessageBox("This CD is not complete. While it was being written, the archive has got more "
-                                     "images:\n" +
-                                     later + "\nCopy the study to another CD once all are there.");
+            platform::ShowMessageBox(
+                "This CD is not complete. While it was being written, the archive has got more:\n" + later +
+                "\nCopy the study to another CD once all are there.");
     } catch (const DMException& exception) { // the user does not wait for the answer
         LogException(LogLevel::Warn, exception);
     }
@@ -289,7 +289,7 @@ WholeStudies DMCDBurnObject::FindWholeStudies(const DiscContent& content, const 
 bool DMCDBurnObject::WantsNoLaterImages(const WholeStudies& studies, const std::string& otherwise) {
     try {
         knownLaterImages = studies.DescribeLaterImages();
-        return knownLaterImages.empty() || Ask("Meanwhile the archive has got more images:\n" + knownLaterImages +
+        return knownLaterImages.empty() || Ask("Meanwhile the archive has got more:\n" + knownLaterImages +
                                                    "\nWrite the CD without them? " + otherwise,
                                                true);
     } catch (const DMException& exception) { // the user does not wait for the answer

@@ -35,7 +35,9 @@ samples::Images MakeReport(const std::string& text, const std::string& date, con
         report.Create(description);
         report.SetValue(tag::ContentDate, date);
         report.SetValue(tag::ContentTime, time);
-        report.SetValue(tag::SOPInstanceUID, "1.2." + std::to_string(240000 - std::stoi(time))); // in no such order
+        const std::string uid = "1.2." + std::to_string(240000 - std::stoi(time)); // in no such order
+        report.SetValue(tag::SeriesInstanceUID, uid);
+        report.SetValue(tag::SOPInstanceUID, uid + ".1");
         return std::make_unique<DcmDataset>(*report.GetDcmDataset());
     }};
 }
@@ -252,6 +254,20 @@ TEST(DMStructuredReportWindow, PrintsNoReportThatHasGoneToAnotherPatient) {
     const test::ScriptedMessageBoxes refusal{platform::IDOK};
     window.GetActions().Execute(command::PrintReport);
     EXPECT_THAT(refusal.Texts(), testing::ElementsAre(testing::HasSubstr("that are gone: 1")));
+}
+
+TEST(DMStructuredReportWindow, AsksBeforeItPrintsAReportThatOthersMayHaveCorrected) {
+    ViewingStation station;
+    const auto opened = Join(samples::CrThorax({.matrix = 16}), MakeReport("Benign", "20240102", "091500"));
+    const ArchiveOfImages archive(station.document, Join(opened, MakeReport("Malignant", "20240102", "093000")));
+    station.AddImages(opened);
+    station.Hang();
+    station.ReceiveAll();
+    DMStructuredReportWindow window(station.document);
+    window.InitialUpdate(true);
+    const test::ScriptedMessageBoxes question{platform::IDNO};
+    window.GetActions().Execute(command::PrintReport);
+    EXPECT_THAT(question.Texts(), testing::ElementsAre(testing::HasSubstr("since you opened this study: 1")));
 }
 
 TEST(DMStructuredReportWindow, OpensNoFileThatAReportNames) {

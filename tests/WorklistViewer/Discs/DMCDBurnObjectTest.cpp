@@ -155,20 +155,25 @@ TEST_F(DMCDBurnObjectTest, ADiscThatWaitsForMoreImagesGetsAnotherPatientsOnlyOnR
 TEST_F(DMCDBurnObjectTest, ADiscWaitsForImagesThatAreStillComing) {
     EXPECT_THAT(CopyWholeStudy({IDNO, IDYES}), ElementsAre(viewer, more));
     StoreMoreImages();
-    EXPECT_THAT(CopyWholeStudy({IDNO, IDNO}), ElementsAre(more, HasSubstr("\n2 of Hansen, Anna (A1)")));
+    EXPECT_THAT(CopyWholeStudy({IDNO, IDNO}), ElementsAre(more, HasSubstr("\n2 images of Hansen, Anna (A1)")));
     QueryWorkList();
     EXPECT_THAT(CopyWholeStudy({IDNO, IDOK}), ElementsAre(more, written));
     EXPECT_THAT(Read(), ElementsAre(Pair("A1", 6)));
 }
 
 TEST_F(DMCDBurnObjectTest, ImagesThatComeWhileADiscIsBeingWrittenAreToldOf) {
-    const WhileAsked boxes("A CD with 4 images of Hansen, Anna has been written.", [&] { StoreMoreImages(); },
-                           {IDNO, IDNO, IDOK, IDOK});
+    const auto storeMore = [&] {
+        StoreMoreImages();
+        Store({samples::CtThorax({.patient = {.id = "A1", .name = "Hansen^Anna", .birthDate = "19600315"}}).front()},
+              {{tag::Modality, "SR"}, {tag::SeriesInstanceUID, "1.2.3"}, {tag::SOPInstanceUID, "1.2.3.4"}});
+    };
+    const WhileAsked boxes("A CD with 4 images of Hansen, Anna has been written.", storeMore, {IDNO, IDNO, IDOK, IDOK});
     GetImages("A1").front()->GetAncestor(level::Study)->SetSelected(true, true, true);
     Copy(GetImages("A1"));
     EXPECT_THAT(boxes.Texts(),
                 ElementsAre(viewer, more, written,
-                            AllOf(StartsWith("This CD is not complete."), HasSubstr("\n2 of Hansen, Anna"))));
+                            AllOf(StartsWith("This CD is not complete."), HasSubstr("\n2 images of Hansen, Anna"),
+                                  HasSubstr("\n1 report or comment of Hansen, Anna"))));
 }
 
 TEST_F(DMCDBurnObjectTest, PatientsWithoutAnIdAreToldApartByTheirNames) {
@@ -381,8 +386,8 @@ TEST_F(DMCDBurnObjectTest, ADiscOfAnEarlierSessionIsComparedWithTheArchiveThatIt
     QueryWorkList();
     burner.emplace(document);
     EXPECT_THAT(Copy("C1", {IDYES, IDYES, IDOK, IDNO, IDCANCEL}),
-                ElementsAre(StartsWith("A CD with 4 images of Hansen, Anna"), HasSubstr("\n2 of Hansen, Anna (A1)"),
-                            written, viewer, more));
+                ElementsAre(StartsWith("A CD with 4 images of Hansen, Anna"),
+                            HasSubstr("\n2 images of Hansen, Anna (A1)"), written, viewer, more));
 }
 
 TEST_F(DMCDBurnObjectTest, WhoSharesAPatientIdGoesOnTheSameDiscOnlyOnRequest) {
