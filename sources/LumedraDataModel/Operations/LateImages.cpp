@@ -163,8 +163,11 @@ bool IsAnyLeft(const std::set<std::string>& listed, const ImageChanges& changes)
     return !changes.added.empty() || changes.removed.size() + changes.removedDocuments.size() < listed.size();
 }
 
-std::string DescribeNewPlace(const NewPlace& place, std::size_t othersThere) {
-    const std::string owner = place.patient.empty() ? "another study of this patient" : "a study of " + place.patient;
+std::string DescribeNewPlace(const NewPlace& place, const std::optional<PatientChange>& change,
+                             std::size_t othersThere) {
+    const std::string owner = !place.patient.empty() ? "a study of " + place.patient
+                              : change               ? "another study of " + change->former
+                                                     : "another study of this patient";
     return "\n\nImages of it that are in " + owner + " now: " + std::to_string(place.movedImages) +
            (othersThere > 0 ? "\nOther images in that study: " + std::to_string(othersThere) : "");
 }
@@ -451,7 +454,7 @@ LateImages::News LateImages::Describe(const Study& study, const std::string& cha
     const auto othersThere = newPlace ? FindUnknown(newPlace->others, study.known).size() : 0;
     News news{.text = study.note->Get(field::description) + "\n" + changes, .isInNewPlace = othersThere > 0};
     if (newPlace)
-        news.text += DescribeNewPlace(*newPlace, othersThere);
+        news.text += DescribeNewPlace(*newPlace, answer.changes->patient, othersThere);
     else if (!isAnyLeft)
         news.text += "\n\nThe archive has no others of this study.";
     if (!news.isInNewPlace && isAnyNew && (newPlace || IsFormer(*study.note)))
