@@ -145,8 +145,8 @@ void DMLumedraDoc::StoreDatasetToArchive(DMDataset& dataset, const DMArchiveLoca
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, platform::LoadString(text::DicomdirWorkListNotSaved));
     std::string sopClassUid;
     dataset.GetValueString(tag::SOPClassUID, sopClassUid);
+    storedObjects.insert(dataset.FindValue(tag::SOPInstanceUID).value_or("")); // also when the archive does not answer
     DMLumedraWorkflow::StoreDataset(dataset, *location, sopClassUid, false);
-    storedObjects.insert(dataset.FindValue(tag::SOPInstanceUID).value_or(""));
 }
 
 void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed) {

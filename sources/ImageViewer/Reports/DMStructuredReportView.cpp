@@ -146,13 +146,13 @@ void DMStructuredReportView::OnUpdateForwards(platform::CommandState& state) {
 // Printing
 
 void DMStructuredReportView::OnPrint() {
-    auto& document = *static_cast<DMLumedraDoc*>(GetDocument());
-    if (!IsReportUpToDate(*shownReport, *document.GetPACSProfileManager().GetSelectedProfile()))
-        return;
     if (!CheckPrintServer())
         return;
     QPrinter printer;
-    if (!AskForPrinter(printer, window()))
+    if (!AskForPrinter(printer, window()) || !shownReport)
+        return;
+    auto& document = *static_cast<DMLumedraDoc*>(GetDocument());
+    if (!IsReportUpToDate(*shownReport, *document.GetPACSProfileManager().GetSelectedProfile()))
         return;
     platform::BringToFront(*window()); // a message belongs to it, and would else lie behind it
     Print(printer);

@@ -31,6 +31,13 @@ void AddImages(const DMDicomTreeElement& element, Uids& images) {
         AddImages(*child, images);
 }
 
+bool IsWanted(const std::string& question) {
+    return platform::ShowMessageBox({.text = question,
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .icon = platform::MessageBoxIcon::Question,
+                                     .defaultIsNo = true}) == platform::IDYES;
+}
+
 // Empty when all is as it was.
 std::string Describe(const ImageChanges& changes, const DMDicomTreeElement& study, const Uids& images) {
     if (changes.patient)
@@ -64,10 +71,7 @@ std::string DescribeNewPatient(const PatientChange& change) {
 }
 
 bool ConfirmsNewPatient(const PatientChange& change, const std::string& question) {
-    return platform::ShowMessageBox({.text = DescribeNewPatient(change) + question,
-                                     .buttons = platform::MessageBoxButtons::YesNo,
-                                     .icon = platform::MessageBoxIcon::Question,
-                                     .defaultIsNo = true}) == platform::IDYES;
+    return IsWanted(DescribeNewPatient(change) + question);
 }
 
 bool ConfirmsStudiesBeside(const DMDicomTreeElement& study, const ImageChanges& changes,
@@ -85,13 +89,9 @@ bool ConfirmsStudiesBeside(const DMDicomTreeElement& study, const ImageChanges& 
             moved += Describe(ofOther, *others[i], images);
     }
     return moved.empty() ||
-           platform::ShowMessageBox({.text = "Images that are open beside this study belong to another patient by now, "
-                                             "or are gone from their study. Refresh the work list, and open them "
-                                             "again.\n" +
-                                             moved + "\n\n" + question,
-                                     .buttons = platform::MessageBoxButtons::YesNo,
-                                     .icon = platform::MessageBoxIcon::Question,
-                                     .defaultIsNo = true}) == platform::IDYES;
+           IsWanted("Images that are open beside this study belong to another patient by now, or are gone from their "
+                    "study. Refresh the work list, and open them again.\n" +
+                    moved + "\n\n" + question);
 }
 
 std::vector<const DMDicomTreeElement*> GetOpenImages(DMDicomTreeElement& study) {
@@ -135,15 +135,16 @@ bool IsReportUpToDate(const DMDicomTreeElement& report, const DMPACSProfile& pro
     const auto found = FindOutdatedStudies({&report}, profile);
     if (!AreNoneMoved(found))
         return false;
-    return found->newReports == 0 ||
-           platform::ShowMessageBox({.text = "Reports and comments that others have written since you opened this "
-                                             "study: " +
-                                             std::to_string(found->newReports) +
-                                             "\nThey may correct this report. \"View Images\" in the work list shows "
-                                             "them.\n\nGo on with this one all the same?",
-                                     .buttons = platform::MessageBoxButtons::YesNo,
-                                     .icon = platform::MessageBoxIcon::Question,
-                                     .defaultIsNo = true}) == platform::IDYES;
+    if (found->newReports == 0 && !found->isArchiveSilent)
+        return true;
+    const std::string reason =
+        found->newReports == 0
+            ? "The archive does not tell whether others have corrected this report, or moved it to another patient, "
+              "since you opened it."
+            : "Reports and comments that others have written since you opened this study: " +
+                  std::to_string(found->newReports) +
+                  "\nThey may correct this report. \"View Images\" in the work list shows them.";
+    return IsWanted(reason + "\n\nGo on with this one all the same?");
 }
 
 bool AreAsInArchive(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile) {
@@ -159,9 +160,6 @@ bool AreAsInArchive(const std::vector<DMDicomTreeElement*>& images, const DMPACS
             : "Corrected in the archive since you opened these images:\n" + found->corrected +
                   "\n\nRefresh the work list and open them again to have them so.";
     const std::vector<platform::WeakPointer<DMDicomTreeElement>> asked(images.begin(), images.end());
-    const bool isWanted = platform::ShowMessageBox({.text = reason + " Go on with the images as they were?",
-                                                    .buttons = platform::MessageBoxButtons::YesNo,
-                                                    .icon = platform::MessageBoxIcon::Question,
-                                                    .defaultIsNo = true}) == platform::IDYES;
-    return isWanted && std::ranges::all_of(asked, [](const auto& image) { return image.Get() != nullptr; });
+    return IsWanted(reason + " Go on with the images as they were?") &&
+           std::ranges::all_of(asked, [](const auto& image) { return image.Get() != nullptr; });
 }

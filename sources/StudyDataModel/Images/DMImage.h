@@ -35,7 +35,7 @@ public:
     ~DMImage() override;
 
     DMDataset* GetDataset() const { return dataset.get(); }
-    // For those who need it when the image may have gone. Only the user-interface thread may read it, too.
+    // For those who need it when the image may have gone. Also for the user-interface thread.
     std::shared_ptr<const DMDataset> ShareDataset() const { return dataset; }
     std::span<const std::uint16_t> GetPixelData() const; // empty when there is none
     // An image keeps the first data set it is given; a further one is handed back.

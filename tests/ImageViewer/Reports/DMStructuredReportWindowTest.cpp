@@ -42,6 +42,24 @@ samples::Images MakeReport(const std::string& text, const std::string& date, con
     }};
 }
 
+// Has chosen a printer, and what it would print is a file.
+class UserWhoPrints : QTimer {
+public:
+    UserWhoPrints() {
+        callOnTimeout([this] {
+            if (auto* const dialog = qobject_cast<QPrintDialog*>(QApplication::activeModalWidget())) {
+                dialog->findChild<QLineEdit*>("filename")->setText(file.c_str());
+                dialog->accept();
+            }
+        });
+        start(10);
+    }
+    bool HasPrinted() const { return std::filesystem::exists(file); }
+
+private:
+    const std::filesystem::path file = test::SandboxFolder() / "printed.pdf";
+};
+
 } // namespace
 
 TEST(DMStructuredReportWindow, ShowsTheNewestReportFirstInWhateverOrderTheyCome) {
@@ -224,21 +242,17 @@ TEST(DMStructuredReportWindow, EachPageOnPaperTellsWhoseItIs) {
 
 TEST(DMStructuredReportWindow, WhatPrintingHasToTellIsSeenInFrontOfTheReport) {
     ViewingStation station;
-    station.AddImages(MakeReport("Text", "20240102", "091500"));
+    const auto report = MakeReport("Text", "20240102", "091500");
+    const ArchiveOfImages archive(station.document, report);
+    station.AddImages(report);
     station.Hang();
     station.ReceiveAll();
     DMStructuredReportWindow window(station.document);
     window.InitialUpdate(true);
     window.show();
-    QTimer user;
-    QObject::connect(&user, &QTimer::timeout, [] {
-        if (auto* const dialog = qobject_cast<QPrintDialog*>(QApplication::activeModalWidget())) {
-            dialog->findChild<QLineEdit*>("filename")->setText((test::SandboxFolder() / "printed.pdf").c_str());
-            dialog->accept();
-        }
-    });
-    user.start(10);
+    const UserWhoPrints user;
     window.GetActions().Execute(command::PrintReport);
+    EXPECT_TRUE(user.HasPrinted());
     EXPECT_EQ(platform::GetWindowInUse(), &window);
 }
 
@@ -251,23 +265,30 @@ TEST(DMStructuredReportWindow, PrintsNoReportThatHasGoneToAnotherPatient) {
     station.ReceiveAll();
     DMStructuredReportWindow window(station.document);
     window.InitialUpdate(true);
+    const UserWhoPrints user;
     const test::ScriptedMessageBoxes refusal{platform::IDOK};
     window.GetActions().Execute(command::PrintReport);
     EXPECT_THAT(refusal.Texts(), testing::ElementsAre(testing::HasSubstr("that are gone: 1")));
+    EXPECT_FALSE(user.HasPrinted());
 }
 
 TEST(DMStructuredReportWindow, AsksBeforeItPrintsAReportThatOthersMayHaveCorrected) {
     ViewingStation station;
     const auto opened = Join(samples::CrThorax({.matrix = 16}), MakeReport("Benign", "20240102", "091500"));
-    const ArchiveOfImages archive(station.document, Join(opened, MakeReport("Malignant", "20240102", "093000")));
+    ArchiveOfImages archive(station.document, Join(opened, MakeReport("Malignant", "20240102", "093000")));
     station.AddImages(opened);
     station.Hang();
     station.ReceiveAll();
     DMStructuredReportWindow window(station.document);
     window.InitialUpdate(true);
-    const test::ScriptedMessageBoxes question{platform::IDNO};
+    const UserWhoPrints user;
+    const test::ScriptedMessageBoxes questions{platform::IDNO, platform::IDNO};
     window.GetActions().Execute(command::PrintReport);
-    EXPECT_THAT(question.Texts(), testing::ElementsAre(testing::HasSubstr("since you opened this study: 1")));
+    archive.Order("fault find status 0xA700");
+    window.GetActions().Execute(command::PrintReport);
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("since you opened this study: 1"),
+                                                        testing::HasSubstr("archive does not tell")));
+    EXPECT_FALSE(user.HasPrinted());
 }
 
 TEST(DMStructuredReportWindow, OpensNoFileThatAReportNames) {
