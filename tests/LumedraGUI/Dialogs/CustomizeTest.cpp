@@ -77,6 +77,14 @@ TEST_F(CustomizeTest, AKeyGoesFromOneCommandToAnother) {
     EXPECT_THAT(page.GetAccelerators(), Contains(Accelerator{FVIRTKEY, 27, command::NormalViewing}));
 }
 
+TEST_F(CustomizeTest, WhoLeavesTheDialogForANewKeyWithEscapeDoesNotAssignIt) {
+    Choose(page, 5706, command::StudyHistoryLayout);
+    PressNewKeys({{Qt::Key_Escape, {}}});
+    EXPECT_FALSE(page.Control(5514)->isEnabled());
+    PressNewKeys({{Qt::Key_Escape, Qt::ControlModifier}});
+    EXPECT_TRUE(page.Control(5514)->isEnabled());
+}
+
 TEST_F(CustomizeTest, HangingProtocolsCanHaveAKeyThatHadNone) {
     const auto commands = GetCommands(page, 5706);
     EXPECT_THAT(commands, IsSupersetOf({command::FirstHangingProtocolKey, command::LastHangingProtocolKey}));

@@ -77,11 +77,15 @@ void ShortcutKeysPage::CaptureKey() {
     DMKeyFetchDlg dialog(this);
     if (dialog.DoModal() != platform::IDOK)
         return;
-    newKey = dialog.GetKeyCombination();
-    newKey.command = commands->GetSelectedCommand();
+    platform::Accelerator pressed = dialog.GetKeyCombination();
+    pressed.command = commands->GetSelectedCommand();
+    const unsigned owner = FindOwner(pressed);
+    const bool isTaken = owner != 0 && owner != pressed.command;
+    constexpr platform::Accelerator escape{platform::FVIRTKEY, 27};
+    if (isTaken && IsSameKey(pressed, escape))
+        return; // he only wanted to leave that dialog
+    newKey = pressed;
     const std::string keyText = GetKeyText(newKey);
-    const unsigned owner = FindOwner(newKey);
-    const bool isTaken = owner != 0 && owner != newKey.command;
     platform::SetControlText(*Control(newKeysEdit), keyText);
     platform::SetControlText(*Control(ownerEdit), isTaken ? GetFullCommandName(owner) : "");
     Enable({assignButton}, true);
