@@ -88,6 +88,8 @@ int DMQCActionMove::GetSourceSpreadLevel() const {
 
 void DMQCActionMove::SetModifiedAttributes(const Attributes& values) {
     DMQCActionEditExpert::SetModifiedAttributes(values);
+    joinsOtherStudy = IsModified(tag::StudyInstanceUID) &&
+                      GetNewValue(tag::StudyInstanceUID) != GetSourceValue(tag::StudyInstanceUID);
     if (!IsValid() || !AreSourcesArchived() || GetLevel() >= level::Study)
         return;
     try {
@@ -196,6 +198,8 @@ void DMQCActionMove::RunTransaction() {
         throw DMException(DMBasicErrorCode::OBJECT_INVALID,
                           "The archive has not told into which study it has moved the first images.\n");
     auto request = MakeRequest();
+    if (joinsOtherStudy) // its own images are still to be read, whoever has read these
+        request.SetAttributeValue(tag::Diagnosed, "N");
     if (!documents.empty() && imageLists.size() == 1) // they are no images of that modality or side
         for (const auto& [tag, attribute] : modified.GetAttributes())
             if (DMPACSMetaModel::GetInstance().FindLevelOfTag(tag).value_or(level::Patient) < level::Study)

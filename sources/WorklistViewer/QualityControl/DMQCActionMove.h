@@ -37,4 +37,5 @@ private:
     std::string documentsLeft; // which may be about others, too: what they say
     int imageTransactions = 0;
     bool hasMadeStudy = false; // for the images that went first
+    bool joinsOtherStudy = false;
 };

@@ -89,7 +89,8 @@ TEST_F(DMQCActionImportTest, AStudyThatWasReadElsewhereIsStillToBeReadHere) {
     DMQCActionImport action("", master, images);
     action.SetModifiedAttributes(Edit(action, {}));
     EXPECT_EQ(CarryOut(action), 0);
-    EXPECT_THAT(::AskArchive(receiver, "STUDY", {tag::PatientID, tag::Diagnosed}), ElementsAre("C1 "));
+    EXPECT_EQ(AskForMark(location, "C1"), "Y");
+    EXPECT_EQ(AskForMark(master, "C1"), "");
 }
 
 TEST_F(DMQCActionImportTest, TellsWhoseImagesAreThatHaveGotAnotherStudySinceTheDiscWasWritten) {

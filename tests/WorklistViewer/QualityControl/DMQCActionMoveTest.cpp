@@ -206,6 +206,22 @@ TEST_F(DMQCActionMoveTest, ASeriesGoesIntoTheStudyThatTheUserSees) {
     EXPECT_THAT(GetHomesOfCtSeries(), ElementsAre("CT A1 Hansen^Anna", "CT B1 Berg^Bo"));
 }
 
+// Else they would be in no list of unread studies.
+TEST_F(DMQCActionMoveTest, ImagesThatWereReadDoNotMarkTheUnreadOnesThatTheyJoin) {
+    Store(samples::CrThorax({.patient = {.id = "C1", .name = "Wrong^Wilma"}, .matrix = 16}), {{tag::Diagnosed, "Y"}});
+    Store(samples::CrThorax({.patient = {.id = "C2", .name = "Right^Rita"}, .matrix = 16}));
+    QueryWorkList();
+    DMQCActionMove action("", location, *GetImages("C1").front(), level::Series, false);
+    action.SetModifiedAttributes(Edit(action, {{tag::PatientID, "C2"},
+                                               {tag::PatientName, "Right^Rita"},
+                                               {tag::AccessionNumber, GetAccessionNumber("C2")},
+                                               {tag::StudyInstanceUID, GetStudy("C2")}}));
+    EXPECT_TRUE(action.IsValid()) << action.GetHint();
+    EXPECT_EQ(CarryOut(action), 0);
+    EXPECT_EQ(AskForMark(location, "C1"), "Y");
+    EXPECT_EQ(AskForMark(location, "C2"), "N");
+}
+
 // What has been moved out of its order has no accession number, and the scanner still sends to the former patient.
 TEST_F(DMQCActionMoveTest, LateImagesFollowTheOthersIntoAStudyWithoutAccessionNumber) {
     for (const int level : {level::Image, level::Series, level::Study}) {

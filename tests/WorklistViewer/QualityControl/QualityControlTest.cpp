@@ -92,6 +92,13 @@ QualityControlTest::Images QualityControlTest::GetImages(const std::string& pati
     throw std::out_of_range("no such study");
 }
 
+std::string QualityControlTest::AskForMark(const DMArchiveLocation& archive, const std::string& patientId) {
+    DMDicomTreeElement studies(level::WorkList);
+    DMQCActionEdit::FlatQueryAndWait(studies, {tag::PatientID, tag::Diagnosed}, archive,
+                                     DMSearchFilter("", {DMDicomAttribute(tag::PatientID, patientId)}, false));
+    return GetStoredValue(*studies.GetChildren().at(0), tag::Diagnosed);
+}
+
 int QualityControlTest::CarryOut(DMQCAction& action) {
     int status = 0;
     while (status == 0 && action.GetTransactionCount() > 0) {

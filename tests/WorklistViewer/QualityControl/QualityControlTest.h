@@ -31,6 +31,9 @@ protected:
         return ::AskArchive(archive, queryLevel, keys);
     }
 
+    // "Y" or "N", of his first study; empty when nobody has marked it
+    static std::string AskForMark(const DMArchiveLocation& archive, const std::string& patientId);
+
     // As the progress dialog does it. Answers the archive's last status.
     static int CarryOut(DMQCAction& action);
     static int WaitForTransaction(const std::string& id, const DMArchiveLocation& location);
