@@ -108,9 +108,10 @@ std::string DescribeOtherPatient(const DMImage& image) {
     return FormatPatient(name, isListed ? "" : id);
 }
 
-// "Right side"; empty when the image does not tell it.
-std::string DescribeSide(DMImage& image) {
-    const std::string side = GetMammographyView(image).side;
+// "Right side"; empty when the image does not tell it, or cannot be mistaken for one of the other side. Of one breast
+// alone, a further view may hang in the place of the other one.
+std::string DescribeSide(DMImage& image, bool areBothSidesOpen) {
+    const std::string side = areBothSidesOpen || IsMammogram(image) ? GetMammographyView(image).side : "";
     return side.empty() ? "" : platform::LoadString(side == "L" ? leftSideText : rightSideText);
 }
 
@@ -127,7 +128,7 @@ void AddNotesForPaper(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* 
         add(platform::LoadString(sizesAtDetector), note);
     if (!configuration)
         return;
-    if (const std::string side = DescribeSide(*frame.GetImage()); areBothSidesOpen && !side.empty())
+    if (const std::string side = DescribeSide(*frame.GetImage(), areBothSidesOpen); !side.empty())
         add(side, identity);
     if (const std::string owner = DescribeOtherPatient(*frame.GetImage()); !owner.empty())
         add(platform::FormatString(nameInImageText, {owner}), warning);
@@ -161,7 +162,7 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
     if (!status.studyDescription.empty() && !Shows(configuration, tag::StudyDescription))
         AddLine(status.studyDescription, identity);
     AddWarnings(status);
-    if (const std::string side = DescribeSide(*frame.GetImage()); status.hasBothSides && !side.empty()) {
+    if (const std::string side = DescribeSide(*frame.GetImage(), status.hasBothSides); !side.empty()) {
         if (status.priorDate.empty())
             AddLine(side, identity);
         else

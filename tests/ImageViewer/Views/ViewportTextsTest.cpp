@@ -141,6 +141,18 @@ TEST(ViewportTexts, TellTheSideWhereBothAreOpen) {
     EXPECT_THAT(GetTexts(both.GetView(1)), Contains("Left side"));
 }
 
+TEST(ViewportTexts, TellTheSideOfOneBreastAloneSinceItMayHangInThePlaceOfTheOther) {
+    auto images = samples::Mammography({.matrix = 64});
+    std::erase_if(images, [](const auto& make) {
+        OFString side;
+        make()->findAndGetOFString(DCM_ImageLaterality, side);
+        return side != "L";
+    });
+    ViewingStation station;
+    station.Show(images);
+    EXPECT_THAT(GetTexts(station.GetView()), Contains("Left side"));
+}
+
 TEST(ViewportTexts, TellWhenEachOfRepeatedRadiographsWasTaken) {
     const auto chest = [](int number, const std::string& time) {
         return samples::DxPelvis({.number = number, .date = "20241225", .time = time, .matrix = 64});
