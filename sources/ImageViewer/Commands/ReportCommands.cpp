@@ -2,6 +2,7 @@
 
 #include "ImageViewer/Commands/StudyQuestions.h"
 #include "ImageViewer/Views/DMFrameView.h"
+#include "ImageViewer/Views/OrthoOrientation.h"
 #include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/OtherCalibrations.h"
@@ -67,7 +68,12 @@ bool ReportCommands::IsMeasuredAsShown() {
 void ReportCommands::OnHipReport() {
     if (!IsMeasuredAsShown())
         return;
-    if (const auto* const hips = view.GetTotalHipMeasurement())
+    const auto* const hips = view.GetTotalHipMeasurement();
+    if (hips && AreHipsExchanged(view.GetState(), *hips))
+        platform::ShowMessageBox("The sides of this image were corrected after the hips had been measured: right and "
+                                 "left would be exchanged in the report. Delete the measurement, and measure them "
+                                 "again.");
+    else if (hips)
         DMOrthoReportTemplate(view.GetLumedraDocument(), *view.GetCurrentImage(), *hips, &view).DoModal();
     else
         AskForSelection();

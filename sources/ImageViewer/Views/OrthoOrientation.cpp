@@ -3,6 +3,7 @@
 #include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Views/DMPresentationStateManager.h"
+#include "StudyDataModel/Annotations/Joints/DMTotalHipMeasurementAnnotation.h"
 
 #include <cmath>
 
@@ -15,6 +16,13 @@ bool LeadsTo(char letter, char oppositeLetter, PointF direction, const DMTransfo
     const float dx = to.x - from.x, dy = to.y - from.y;
     return std::abs(dx) > std::abs(dy) ? rows == (dx > 0 ? letter : oppositeLetter)
                                        : columns == (dy > 0 ? letter : oppositeLetter);
+}
+
+// Letters of the patient to which rows and columns lead; zero where the image does not tell.
+std::pair<char, char> GetDirections(const DMPresentationStateManager& state) {
+    auto directions = SplitString(state.GetFrame().GetAttributeValue(tag::PatientOrientation).value_or(""), '\\');
+    directions.resize(2);
+    return {directions[0][0], directions[1][0]};
 }
 
 } // namespace
@@ -31,10 +39,15 @@ std::optional<bool> IsHipOrientation(const DMPresentationStateManager& state) {
            LeadsTo('F', 'H', {0, 1}, state.GetTransformation(), rows, columns);
 }
 
+bool AreHipsExchanged(const DMPresentationStateManager& state, const DMTotalHipMeasurementAnnotation& hips) {
+    const auto [rows, columns] = GetDirections(state);
+    const POINT right = hips.GetRightSide().centre.GetCentre(), left = hips.GetLeftSide().centre.GetCentre();
+    const PointF towardsLeft{static_cast<float>(left.x - right.x), static_cast<float>(left.y - right.y)};
+    return LeadsTo('R', 'L', towardsLeft, DMTransformation(), rows, columns);
+}
+
 bool NeedsMirroredTemplates(const DMPresentationStateManager& state) {
-    auto directions = SplitString(state.GetFrame().GetAttributeValue(tag::PatientOrientation).value_or(""), '\\');
-    directions.resize(2);
-    const bool isRightSideOnTheRight =
-        LeadsTo('R', 'L', {1, 0}, state.GetTransformation(), directions[0][0], directions[1][0]);
+    const auto [rows, columns] = GetDirections(state);
+    const bool isRightSideOnTheRight = LeadsTo('R', 'L', {1, 0}, state.GetTransformation(), rows, columns);
     return state.IsMirrored() != isRightSideOnTheRight;
 }

@@ -3,10 +3,14 @@
 #include <optional>
 
 class DMPresentationStateManager;
+class DMTotalHipMeasurementAnnotation;
 
 // Whether the picture, turned and mirrored as it is, shows the patient's left on the right and his feet at the bottom,
 // as hips are measured. None when the image does not tell how the patient lies.
 std::optional<bool> IsHipOrientation(const DMPresentationStateManager& state);
+
+// Whether the image tells that the patient's left is where his right hip was measured: it was corrected since.
+bool AreHipsExchanged(const DMPresentationStateManager& state, const DMTotalHipMeasurementAnnotation& hips);
 
 // Whether templates of prostheses, which are drawn with the patient's left on the right, have to be mirrored to fit
 // into this image. Where it does not tell its sides, they fit into the picture as it is shown.

@@ -205,6 +205,24 @@ TEST_F(ReportCommandsTest, ASurgeonReportsTheMeasuredHips) {
     EXPECT_THAT(refusal.Texts(), testing::ElementsAre(HasSubstr("Another reader has measured this, too")));
 }
 
+TEST(ReportCommands, HipsThatWereMeasuredBeforeTheirImagesSidesWereCorrectedAreNotReported) {
+    auto pelvis = samples::DxPelvis({.matrix = 64});
+    pelvis.front() = [make = pelvis.front()] {
+        auto image = make();
+        image->putAndInsertString(DCM_PatientOrientation, "R\\F");
+        return image;
+    };
+    ViewingStation station;
+    station.Show(pelvis);
+    DMFrameView& view = station.GetView();
+    const TotalHipLandmarks landmarks{{0, 10}, {60, 10}, {10, 20}, {50, 20}, {10, 50}, {50, 50}};
+    dynamic_cast<DMAnnotationsOverlay&>(*view.GetState().GetOverlay(OverlayType::Annotations))
+        .AddAnnotation(std::make_unique<DMTotalHipMeasurementAnnotation>(landmarks, DMCalibrationInfo(1, 1)));
+    const test::ScriptedMessageBoxes refusal{platform::IDOK};
+    EXPECT_TRUE(view.OnCmdMsg(command::HipReport, 0, {}));
+    EXPECT_THAT(refusal.Texts(), testing::ElementsAre(HasSubstr("right and left would be exchanged")));
+}
+
 TEST_F(ReportCommandsTest, LengthsAreNotReportedWhenAnotherReaderHasCalibratedTheImage) {
     DMFrameView& view = station.GetView();
     const TotalHipLandmarks landmarks{{0, 10}, {60, 10}, {10, 20}, {50, 20}, {10, 50}, {50, 50}};
