@@ -88,6 +88,16 @@ bool ShowsSomethingElse(const DMDisplaySet& unseen, const DMDisplaySetManager::D
            });
 }
 
+// Whoever has chosen a single series in the work list sees nothing of the others.
+std::size_t CountUnopenedImages(const DMDicomTreeElement& study, const DMDisplaySetManager& opened) {
+    std::size_t count = 0;
+    for (const auto& series : study.GetChildren())
+        if (!series->IsSelected() && opened.GetExpectedImages(*series).empty() && IsMissed(*series) &&
+            !IsPaper(*series) && !HasModality(*series, {"PR", "KO", "SR"}))
+            count += std::max<std::size_t>(series->GetChildren().size(), 1);
+    return count;
+}
+
 // While an archive is only slow, others go on working there.
 bool IsMeantWithoutAnswer() {
     return platform::ShowMessageBox({.text =
@@ -139,7 +149,7 @@ bool IsStudyRead(DMFrameView& view) {
     const auto& displaySets = document.GetDisplaySets();
     const auto* const study = view.GetCurrentImage()->GetAncestor(level::Study);
     DMFrameViewBase::MarkShownImagesSeen(document);
-    std::size_t unseen = displaySets.CountMissingImages(*study);
+    std::size_t unseen = displaySets.CountMissingImages(*study) + CountUnopenedImages(*study, displaySets);
     bool isAnyMissed = unseen > 0; // thinner slices of the same, say, are not, but whoever is asked hears of all
     const std::size_t radiographs = displaySets.CountUnseenRadiographs(study);
     isAnyMissed |= radiographs > 0;

@@ -487,6 +487,19 @@ TEST(SelectionCommands, AStudyWithUnseenMammogramsIsNotMarkedAsDiagnosedByMistak
     EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 1\n")));
 }
 
+TEST(SelectionCommands, AStudyOfWhichASingleSeriesWasOpenedIsNotMarkedAsDiagnosedByMistake) {
+    ViewingStation station;
+    const auto images = station.AddImages(InOneStudy(
+        Join(InSeries("1.1", samples::DxPelvis({.matrix = 64})), InSeries("1.2", samples::DxThorax({.matrix = 64})))));
+    station.document.GetWorkList().SetSelected(false, false, true);
+    images.front()->GetParent()->SetSelected(true, true, true);
+    station.Hang();
+    station.ReceiveAll();
+    const test::ScriptedMessageBoxes questions{platform::IDNO};
+    EXPECT_FALSE(IsStudyRead(station.GetView()));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 2\n")));
+}
+
 TEST(SelectionCommands, UnseenRadiographsAreToldAlsoWhileTheEarlierStudyIsStillComing) {
     const auto askAfterSteps = [](int steps, std::initializer_list<int> answers) {
         ViewingStation station;
