@@ -192,32 +192,35 @@ bool IsPutFirstByUser(const DMHangingProtocol& first, const std::vector<DMHangin
     return builtIn == std::end(builtInProtocols) || !first.HasName(builtIn->name);
 }
 
-// Such as one for the lungs, which is mirrored at worst: nobody wants to see all other images so.
+// Such as one for the lungs, or for a conference, without names and measurements: nobody wants to see all images so.
 bool HasOwnLook(const DMHangingProtocol& protocol) {
     const auto isChanged = [](const DMHangingProtocolMonitorViewPort& viewPort) {
-        const Look &look = viewPort.mViewPortPresentationState.GetLook(), plain;
-        return look.window != plain.window || look.invert || look.transformation.IsMirrored() ||
-               look.transformation.GetAngle() != 0;
+        const DMViewPortPresentationState& state = viewPort.mViewPortPresentationState;
+        const Look &look = state.GetLook(), plain;
+        return !state.IsFitToWindow() || look.shownOverlays != plain.shownOverlays || look.window != plain.window ||
+               look.invert || look.transformation.IsMirrored() || look.transformation.GetAngle() != 0;
     };
     return std::ranges::any_of(protocol.GetMonitors(), [&](const auto& monitor) {
         return monitor.mbEnabled && std::ranges::any_of(monitor.GetViewPorts(), isChanged);
     });
 }
 
-// The smallest one with so many places; null without any.
+// The smallest plain one with so many places; null without any.
 const DMHangingProtocol* FindGrid(const std::vector<DMHangingProtocol>& matching, std::ptrdiff_t neededPlaces,
                                   const DMMonitorManager& monitors) {
+    const auto isPlain = [](const auto& protocol) { return protocol.IsGrid() && !HasOwnLook(protocol); };
+    const bool isAnyPlain = std::ranges::any_of(matching, isPlain); // unless the user wants them all in another way
     const DMHangingProtocol* smallest = nullptr;
     for (const auto& protocol : matching) {
         const auto places = CountPlacesOfNewestStudy(protocol, monitors);
-        if (protocol.IsGrid() && !HasOwnLook(protocol) && places >= neededPlaces &&
+        if ((isAnyPlain ? isPlain(protocol) : protocol.IsGrid()) && places >= neededPlaces &&
             (!smallest || places < CountPlacesOfNewestStudy(*smallest, monitors)))
             smallest = &protocol;
     }
     return smallest;
 }
 
-// The smallest one with so many places, or else the largest; null without any.
+// The smallest plain one with so many places, or else the largest; null without any.
 const DMHangingProtocol* FindRoomyGrid(const std::vector<DMHangingProtocol>& matching, std::ptrdiff_t wantedPlaces,
                                        const DMMonitorManager& monitors) {
     const DMHangingProtocol* grid = nullptr;

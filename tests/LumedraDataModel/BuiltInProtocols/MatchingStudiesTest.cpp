@@ -414,11 +414,13 @@ TEST(BuiltInProtocolsForStudies, AreNotReplacedByOneThatTheUserHasMadeForAnother
     const auto makeFrontal = [](const samples::Examination& examination) {
         return samples::Images{samples::DxThorax(examination).front()};
     };
-    const std::function<void(DMPresentationState&)> looks[] = {
+    const std::function<void(DMViewPortPresentationState&)> looks[] = {
         [](auto& state) { state.SetWindowLevel(-500, 1500); },
         [](auto& state) { state.SetInverted(true); },
         [](auto& state) { state.GetTransformation().SetMirrorFlag(true); },
         [](auto& state) { state.SetAngle(180); },
+        [](auto& state) { state.ShowOverlay(OverlayType::Dicom, false); },
+        [](auto& state) { state.SetFitToWindow(false); },
     };
     for (const auto& change : looks) {
         OpenedSamples opened({{makeFrontal, 2024}}, 2);
