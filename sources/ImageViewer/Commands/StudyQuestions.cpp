@@ -88,12 +88,19 @@ bool ShowsSomethingElse(const DMDisplaySet& unseen, const DMDisplaySetManager::D
            });
 }
 
+bool IsAnySeen(const DMDicomTreeElement& series) { // perhaps before it gave way to others
+    return std::ranges::any_of(series.GetChildren(), [](const auto& element) {
+        const auto* const image = dynamic_cast<const DMImage*>(element.get());
+        return image && image->IsSeen();
+    });
+}
+
 // Whoever has chosen a single series in the work list sees nothing of the others.
 std::size_t CountUnopenedImages(const DMDicomTreeElement& study, const DMDisplaySetManager& opened) {
     std::size_t count = 0;
     for (const auto& series : study.GetChildren())
         if (!series->IsSelected() && opened.GetExpectedImages(*series).empty() && IsMissed(*series) &&
-            !IsPaper(*series) && !HasModality(*series, {"PR", "KO", "SR"}))
+            !IsPaper(*series) && !HasModality(*series, {"PR", "KO", "SR"}) && !IsAnySeen(*series))
             count += std::max<std::size_t>(series->GetChildren().size(), 1);
     return count;
 }

@@ -498,6 +498,8 @@ TEST(SelectionCommands, AStudyOfWhichASingleSeriesWasOpenedIsNotMarkedAsDiagnose
     const test::ScriptedMessageBoxes questions{platform::IDNO};
     EXPECT_FALSE(IsStudyRead(station.GetView()));
     EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 2\n")));
+    images.back()->SetSeen(1);
+    EXPECT_TRUE(IsStudyRead(station.GetView())) << "it was open before";
 }
 
 TEST(SelectionCommands, UnseenRadiographsAreToldAlsoWhileTheEarlierStudyIsStillComing) {
