@@ -88,11 +88,15 @@ bool ShowsSomethingElse(const DMDisplaySet& unseen, const DMDisplaySetManager::D
            });
 }
 
-bool IsAnySeen(const DMDicomTreeElement& series) { // perhaps before it gave way to others
-    return std::ranges::any_of(series.GetChildren(), [](const auto& element) {
+// Some may have been shown before they gave way to other series. A stack counts as a whole.
+std::size_t CountUnseenImages(const DMDicomTreeElement& series) {
+    const auto& images = series.GetChildren();
+    const auto seen = static_cast<std::size_t>(std::ranges::count_if(images, [](const auto& element) {
         const auto* const image = dynamic_cast<const DMImage*>(element.get());
         return image && image->IsSeen();
-    });
+    }));
+    const bool isStack = IsStackModality(series.GetAttributeValue(tag::Modality).value_or(""));
+    return isStack && seen > 0 ? 0 : std::max<std::size_t>(images.size(), 1) - seen;
 }
 
 // Whoever has chosen a single series in the work list sees nothing of the others.
@@ -100,8 +104,8 @@ std::size_t CountUnopenedImages(const DMDicomTreeElement& study, const DMDisplay
     std::size_t count = 0;
     for (const auto& series : study.GetChildren())
         if (!series->IsSelected() && opened.GetExpectedImages(*series).empty() && IsMissed(*series) &&
-            !IsPaper(*series) && !HasModality(*series, {"PR", "KO", "SR"}) && !IsAnySeen(*series))
-            count += std::max<std::size_t>(series->GetChildren().size(), 1);
+            !IsPaper(*series) && !HasModality(*series, {"PR", "KO", "SR"}))
+            count += CountUnseenImages(*series);
     return count;
 }
 

@@ -152,7 +152,8 @@ void DMStructuredReportView::OnPrint() {
     if (!AskForPrinter(printer, window()) || !shownReport)
         return;
     auto& document = *static_cast<DMLumedraDoc*>(GetDocument());
-    if (!IsReportUpToDate(*shownReport, *document.GetPACSProfileManager().GetSelectedProfile()))
+    // While he is asked, it may go.
+    if (!IsReportUpToDate(*shownReport, *document.GetPACSProfileManager().GetSelectedProfile()) || !shownReport)
         return;
     platform::BringToFront(*window()); // a message belongs to it, and would else lie behind it
     Print(printer);

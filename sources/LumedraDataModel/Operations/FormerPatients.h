@@ -39,8 +39,8 @@ std::optional<OutdatedStudies> FindOutdatedStudies(const std::vector<const DMDic
 // For what is to leave this workstation with its patient's name on it. False when some are not his any more, which the
 // user is told, and when he does not wait for the answer.
 bool BelongToTheirPatients(const std::vector<const DMDicomTreeElement*>& elements, const DMPACSProfile& profile);
-// For a report: he is also asked when others have written about its study since he opened it, and
-// when the archive does not tell.
+// For a report: he is also asked when others have written about its study since he opened it, and when the archive does
+// not tell.
 bool IsReportUpToDate(const DMDicomTreeElement& report, const DMPACSProfile& profile);
 // For images: he is also asked about those whose side, for example, was corrected, and when the archive does not tell.
 // False, too, when they have gone by the time he answers.

@@ -47,11 +47,10 @@ constexpr auto timeOfScanners = 6h;      // after which none sends any more
 constexpr auto timeOfReaders = 24h * 30; // who may be away, or not want to see an image
 
 constexpr const char* adviceToMove =
-    "\n\nIf the new ones belong there, too, move them with Quality Control > Move. "
-    "\"Study\" takes along all that is still here, \"Series\" all of a series, and "
-    "\"Selected Images\" only what you have selected. Set the level \"Study\" there, "
-    "and select the one that has the others. If none has them any more, select the "
-    "patient. Where \"Move\" is grey, \"Change Patient/Study Values\" brings them there.";
+    "\n\nIf the new ones belong there, too, move them with Quality Control > Move. \"Study\" takes along all that is "
+    "still here, \"Series\" all of a series, and \"Selected Images\" only what you have selected. Set the level "
+    "\"Study\" there, and select the one that has the others. If none has them any more, select the patient. Where "
+    "\"Move\" is grey, \"Change Patient/Study Values\" brings them there.";
 
 constexpr const char* adviceToCorrect = "\n\nIf so, select it where it is now, and correct it again with Quality "
                                         "Control > Edit.";

@@ -110,6 +110,8 @@ void DMQCActionMove::FindDocuments() {
     for (const DMImage* const image : GetSources())
         moved.insert(GetStoredValue(*image, tag::SOPInstanceUID));
     Images others;
+    documents.clear();
+    documentsLeft.clear();
     study.RemoveAllChildren();
     FindArchivedImages(study);
     for (auto* const element : study.GetImages()) {
@@ -122,8 +124,6 @@ void DMQCActionMove::FindDocuments() {
             imagesOfStudy.insert(uid);
     }
     LoadValues(others);
-    documents.clear();
-    documentsLeft.clear();
     for (DMImage* const document : others) {
         Uids named;
         if (const auto* const dataset = document->GetDataset())

@@ -495,11 +495,14 @@ TEST(SelectionCommands, AStudyOfWhichASingleSeriesWasOpenedIsNotMarkedAsDiagnose
     images.front()->GetParent()->SetSelected(true, true, true);
     station.Hang();
     station.ReceiveAll();
-    const test::ScriptedMessageBoxes questions{platform::IDNO};
+    const test::ScriptedMessageBoxes questions{platform::IDNO, platform::IDNO};
     EXPECT_FALSE(IsStudyRead(station.GetView()));
-    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 2\n")));
-    images.back()->SetSeen(1);
-    EXPECT_TRUE(IsStudyRead(station.GetView())) << "it was open before";
+    images[1]->SetSeen(1);
+    EXPECT_FALSE(IsStudyRead(station.GetView()));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 2\n"),
+                                                        testing::HasSubstr("not been shown yet: 1\n")));
+    images[2]->SetSeen(1);
+    EXPECT_TRUE(IsStudyRead(station.GetView())) << "both were open before";
 }
 
 TEST(SelectionCommands, UnseenRadiographsAreToldAlsoWhileTheEarlierStudyIsStillComing) {
