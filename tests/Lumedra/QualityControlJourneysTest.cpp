@@ -16,6 +16,7 @@
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
 #include "WorklistViewer/QualityControl/AskArchive.h"
+#include "WorklistViewer/QualityControl/DMQCActionDelete.h"
 #include "WorklistViewer/QualityControl/DMQCActionEditExpert.h"
 #include "WorklistViewer/QualityControl/DialogSteps.h"
 #include "WorklistViewer/QualityControl/LogIn.h"
@@ -824,6 +825,34 @@ TEST_F(QualityControlJourneys, WhoCopiesHearsWhoseTheImagesAreAndThatSomebodyHas
         Choose("Berg, Bo");
         EXPECT_THAT(CopyToArchive(IDOK), AllOf(StartsWith("Berg, Bo (B1)"), Not(HasSubstr("Then:"))));
         TellUnfinishedCopies(); // there are none
+    });
+}
+
+TEST_F(QualityControlJourneys, WhoCopiesHearsThatASideWasCorrectedOrAnImageDeletedMeanwhile) {
+    test::PracticeArchive other;
+    const auto corrected =
+        samples::Save({samples::CrThorax({.patient = bo, .matrix = 16})}, test::SandboxFolder() / "corrected");
+    ASSERT_EQ(test::ServerProcess({"dcmodify", "-nb", "-m", "PatientOrientation=R\\F", "1"}, corrected).WaitForEnd(),
+              0);
+    Work([&] {
+        AddArchive(other);
+        archive.Order("fault move delay 200");
+        const auto copy = [&](const std::function<void()>& correct) {
+            return CopyToArchive(IDOK, [&] {
+                EXPECT_TRUE(test::ProcessEventsUntil([&] { return !other.Seen("request").empty(); }));
+                correct();
+            });
+        };
+        Choose("Berg, Bo");
+        EXPECT_THAT(copy([&] { Send(corrected); }), AllOf(HasSubstr("Completed (2/2)"), HasSubstr("L\\F, now R\\F")));
+        other.Order("forget");
+        Choose("Hansen, Anna");
+        const auto deleteFirstImage = [&] {
+            auto* const image =
+                dynamic_cast<DMImage*>(document->GetCurrentWorkList().GetSelectedImageElements().front());
+            DMQCActionDelete("", *document->GetArchiveLocations().GetMasterArchiveLocation(), {image}).Execute();
+        };
+        EXPECT_THAT(copy(deleteFirstImage), HasSubstr("deleted, or moved to another study: 1"));
     });
 }
 

@@ -8,6 +8,7 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
+#include "Platform/Windows/UserWait.h"
 
 #include <set>
 
@@ -39,17 +40,23 @@ std::string DescribePatients(const std::vector<OwnedStudy>& studies, const std::
     return text;
 }
 
+void LogUnlessCancelled(const DMException& exception) {
+    if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
+        throw;
+    LogException(LogLevel::Warn, exception);
+}
+
 } // namespace
 
 CopiedStudies::CopiedStudies(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile,
-                             const DMArchiveLocation& destination, ExistingCopy existing)
+                             const DMArchiveLocation& destination, BeforeCopy known)
     : source(*profile.GetArchiveLocation()),
       destination(destination),
       studies(DescribeStudies(images)),
       images(ReadStudiesOfImages(images)),
       wholeStudies(images, profile),
       before(FindIn(source)),
-      existing(std::move(existing)),
+      known(std::move(known)),
       note(subject, {{description, "from " + source.GetName() + " to " + destination.GetName() + "\n" + Describe()}}) {}
 
 std::string CopiedStudies::Describe() const {
@@ -66,9 +73,7 @@ std::vector<OwnedStudy> CopiedStudies::FindIn(const DMArchiveLocation& archive) 
     try {
         return FindOwnedStudies(keys, archive, 5s);
     } catch (const DMException& exception) {
-        if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
-            throw;
-        LogException(LogLevel::Warn, exception);
+        LogUnlessCancelled(exception);
         return {};
     }
 }
@@ -77,7 +82,9 @@ std::string CopiedStudies::DescribeDifferences() const {
     std::string differences;
     try {
         const auto here = FindIn(source);
-        differences = DescribeCorrections(here);
+        differences = DescribeNewPatients(here);
+        if (differences.empty())
+            differences = DescribeCorrections();
         if (differences.empty())
             differences = DescribeWhatWasKept(here, FindIn(destination));
         const StudiesOfImages present = FindStudiesOfImages(images, destination, 5s);
@@ -93,7 +100,7 @@ std::string CopiedStudies::DescribeDifferences() const {
 }
 
 // The destination may have some images with the former data, and some with the new ones.
-std::string CopiedStudies::DescribeCorrections(const std::vector<OwnedStudy>& present) const {
+std::string CopiedStudies::DescribeNewPatients(const std::vector<OwnedStudy>& present) const {
     std::set<std::string> corrections;
     for (const auto& [uid, study] : studies) {
         const std::string then = DescribePatients(before, uid), now = DescribePatients(present, uid);
@@ -108,6 +115,32 @@ std::string CopiedStudies::DescribeCorrections(const std::vector<OwnedStudy>& pr
                               destination.GetName() +
                               " may have some images with the former data, and some with the new ones:" + text +
                               "\nHave the study deleted from " + destination.GetName() + ", and copy it again.";
+}
+
+std::string CopiedStudies::DescribeCorrections() const {
+    std::set<std::string> corrections;
+    std::ptrdiff_t gone = 0;
+    try {
+        platform::RunInBackground("Asking " + source.GetName() + "...", [&](const std::stop_token& stop) {
+            for (const auto& ask : known.askSource) {
+                ImageChanges changes = ask(stop);
+                corrections.merge(changes.corrections);
+                gone += std::ranges::count_if(images,
+                                              [&](const auto& image) { return changes.removed.contains(image.first); });
+            }
+        });
+    } catch (const DMException& exception) {
+        LogUnlessCancelled(exception);
+    }
+    if (gone > 0)
+        corrections.insert("Images that were deleted, or moved to another study: " + std::to_string(gone));
+    std::string text;
+    for (const auto& correction : corrections)
+        text += "\n" + correction;
+    return text.empty()
+               ? ""
+               : "\n\nMeanwhile this was corrected in " + source.GetName() + ":" + text + "\n" + destination.GetName() +
+                     " may have it as it was before. Have the study deleted there, and copy it again.";
 }
 
 // Many archives answer "stored" to an image that they have already, and keep theirs.
@@ -137,8 +170,8 @@ std::string CopiedStudies::DescribeWhatWasKept(const std::vector<OwnedStudy>& he
 // An archive that finds none of them now cannot look for images alone, and could not before.
 bool CopiedStudies::MayHaveReplaced(const StudiesOfImages& present) const {
     return present.empty()
-               ? existing.hasStudies
-               : std::ranges::any_of(images, [this](const auto& image) { return IsInStudy(existing.images, image); });
+               ? known.hasStudies
+               : std::ranges::any_of(images, [this](const auto& image) { return IsInStudy(known.images, image); });
 }
 
 // Some archives keep images in the study that they were moved from, or send those of each study.

@@ -4,6 +4,7 @@
 #include "LumedraDataModel/Operations/OwnedStudy.h"
 #include "LumedraDataModel/Operations/WholeStudies.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
+#include "StudyDataModel/Workflows/ImageChanges.h"
 
 #include <map>
 #include <string>
@@ -12,10 +13,11 @@
 class DMDicomTreeElement;
 class DMPACSProfile;
 
-// What the destination has of the studies before a copy, as far as it tells.
-struct ExistingCopy {
-    bool hasStudies = false;
-    StudiesOfImages images; // also in other studies
+// What is known before a copy, as far as the archives tell.
+struct BeforeCopy {
+    bool hasStudies = false;              // the destination has some of them
+    StudiesOfImages images;               // that it has, also in other studies
+    std::vector<AskForChanges> askSource; // what has changed there since
 };
 
 // What a copy takes to another archive, as it was in the beginning: by the end the work list may show something else.
@@ -25,7 +27,7 @@ class CopiedStudies {
 public:
     // Asks the source whose they are. Throws when the user does not wait for that.
     CopiedStudies(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile,
-                  const DMArchiveLocation& destination, ExistingCopy existing);
+                  const DMArchiveLocation& destination, BeforeCopy known);
 
     std::string Describe() const; // a line for each
     // Why the destination may not have them as the source has them now. Mostly empty.
@@ -34,7 +36,8 @@ public:
 
 private:
     std::vector<OwnedStudy> FindIn(const DMArchiveLocation& archive) const; // none when it does not tell
-    std::string DescribeCorrections(const std::vector<OwnedStudy>& present) const;
+    std::string DescribeNewPatients(const std::vector<OwnedStudy>& present) const;
+    std::string DescribeCorrections() const;
     std::string DescribeWhatWasKept(const std::vector<OwnedStudy>& here, const std::vector<OwnedStudy>& there) const;
     bool MayHaveReplaced(const StudiesOfImages& present) const; // what the destination had before
     std::string DescribeOtherOwners(const StudiesOfImages& present) const;
@@ -45,7 +48,7 @@ private:
     const StudiesOfImages images;
     const WholeStudies wholeStudies;
     const std::vector<OwnedStudy> before; // in the source
-    const ExistingCopy existing;
+    const BeforeCopy known;
     const DiskNote note;
 };
 

@@ -184,10 +184,10 @@ std::vector<DMImage*> DMLumedraWorkflow::LoadImagesAndWait(const Elements& image
 }
 
 bool DMLumedraWorkflow::CopyTo(const Elements& images, const DMPACSProfile& profile,
-                               const DMArchiveLocation& destination, const ExistingCopy& existing) {
+                               const DMArchiveLocation& destination, const BeforeCopy& known) {
     if (!IsOperationAllowed(profile, OperationType::CopyTo, level::Image))
         return false;
-    observer->SetCopiedStudies(std::make_shared<CopiedStudies>(images, profile, destination, existing));
+    observer->SetCopiedStudies(std::make_shared<CopiedStudies>(images, profile, destination, known));
     StartForEach(OperationType::CopyTo, platform::FormatString(text::CopyTo, {destination.GetName()}), images,
                  [&](DMImage& image) {
                      DMPACSWorkflowProxy::Move(image, MakeQueryProfile(profile), destination.GetAETitle(), observer);

@@ -39,7 +39,7 @@ public:
                    const DMArchiveLocation& location, const DMSearchFilter* filter); // the answers become its children
     void LoadImages(const Elements& images, const DMPACSProfile& profile);
     bool CopyTo(const Elements& images, const DMPACSProfile& profile, const DMArchiveLocation& destination,
-                const ExistingCopy& existing = {});
+                const BeforeCopy& known = {});
     void DeleteImages(const Elements& images, const DMPACSProfile& profile, bool postResults);
     // For these the caller starts the operation at the observer.
     void StoreImage(DMImage& image, const DMArchiveLocation& location, bool releaseAfterwards);

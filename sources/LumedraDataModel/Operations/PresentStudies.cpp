@@ -210,8 +210,8 @@ bool IsWantedWhole(const DMDicomTreeElement& study) {
     return workList && !workList->IsFromOrder() && IsWhollySelected(study);
 }
 
-bool ListNewImages(DMLumedraDoc& document) {
-    PresentStudies studies(document);
+bool ListNewImages(DMLumedraDoc& document, PresentStudies::Take take) {
+    PresentStudies studies(document, std::move(take));
     if (!platform::LetUserWait(
             {.isOver = [&] { return !studies.IsAsking(); }, .getText = [] { return "Looking for new images..."; }}))
         return false;

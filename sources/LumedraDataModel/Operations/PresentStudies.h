@@ -68,4 +68,4 @@ bool IsWantedWhole(const DMDicomTreeElement& study);
 
 // For images that are to leave this workstation: lists those, too, that have come since. False when the user gives it
 // up because the archive does not tell them, or not soon.
-bool ListNewImages(DMLumedraDoc& document);
+bool ListNewImages(DMLumedraDoc& document, PresentStudies::Take take = {});

@@ -107,8 +107,8 @@ void LogUnlessCancelled(const DMException& exception) {
     LogException(LogLevel::Warn, exception);
 }
 
-ExistingCopy AskDestination(const Selection& selection, const DMArchiveLocation& destination, Doubts& doubts) {
-    ExistingCopy existing;
+BeforeCopy AskDestination(const Selection& selection, const DMArchiveLocation& destination, Doubts& doubts) {
+    BeforeCopy existing;
     try {
         existing.images = FindStudiesOfImages(selection.images, destination, 20s);
         const auto moved = FindMovedImages(selection.images, existing.images);
@@ -174,8 +174,8 @@ bool WantsCopyDespite(const Doubts& doubts) {
 }
 
 // Leaves out what the user does not want to copy. None when he has given up.
-std::optional<ExistingCopy> Confirm(Selection& selection, const DMArchiveLocation& source,
-                                    const DMArchiveLocation& destination) {
+std::optional<BeforeCopy> Confirm(Selection& selection, const DMArchiveLocation& source,
+                                  const DMArchiveLocation& destination) {
     try {
         Doubts doubts;
         auto existing = AskDestination(selection, destination, doubts);
@@ -223,16 +223,19 @@ void CopyToArchive(DMLumedraDoc& document, QWidget* parent) {
     const DMArchiveLocation& destination = *locations.FindArchiveLocation(dialog.GetChosenName());
     if (destination.GetAETitle().empty())
         return (void)platform::ShowMessageBox(platform::LoadString(text::DestinationWithoutTitle));
-    if (!ListNewImages(document))
+    std::vector<AskForChanges> changes;
+    if (!ListNewImages(document,
+                       [&](auto&, const auto& present) { changes.push_back(RememberImages(present, *source)); }))
         return;
     Selection selection(document.GetCurrentWorkList());
-    const auto existing = Confirm(selection, *source, destination);
-    if (!existing)
+    auto known = Confirm(selection, *source, destination);
+    if (!known)
         return;
+    known->askSource = std::move(changes);
     auto images = document.GetCurrentWorkList().GetSelectedImageElements(); // which may have changed meanwhile
     std::erase_if(images, [&](const auto* image) {
         return !selection.images.contains(image->GetAttributeValue(tag::SOPInstanceUID).value_or(""));
     });
     if (!images.empty())
-        DMLumedraWorkflow(document.GetOperations().CreateObserver()).CopyTo(images, profile, destination, *existing);
+        DMLumedraWorkflow(document.GetOperations().CreateObserver()).CopyTo(images, profile, destination, *known);
 }
