@@ -11,8 +11,10 @@
 #include "Platform/Texts/TextCase.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/Images/DMFrame.h"
+#include "StudyDataModel/Looks/DMDicomOverlayConfiguration.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
+#include <array>
 #include <functional>
 #include <map>
 #include <ranges>
@@ -192,16 +194,29 @@ bool IsPutFirstByUser(const DMHangingProtocol& first, const std::vector<DMHangin
     return builtIn == std::end(builtInProtocols) || !first.HasName(builtIn->name);
 }
 
+// The usual texts of all protocols do.
+bool TellsWhoseImageItIs(const DMDicomOverlayConfiguration& texts) {
+    return std::ranges::all_of(std::array{tag::PatientName, tag::PatientID, tag::StudyDate}, [&](auto tag) {
+        return std::ranges::find(texts.GetItems(), tag, &DMDicomOverlayData::dicomTag) != texts.GetItems().end();
+    });
+}
+
+bool HasOwnLook(const DMHangingProtocolMonitorViewPort& viewPort) {
+    const DMViewPortPresentationState& state = viewPort.mViewPortPresentationState;
+    const Look &look = state.GetLook(), plain;
+    const auto* const texts = state.GetDicomOverlayConfiguration();
+    const DMImageSortingData &order = state.GetImageSortingData(), usualOrder;
+    return viewPort.IsTiled() || !state.IsFitToWindow() || state.IsAnimated() || look.window != plain.window ||
+           look.invert || look.transformation.IsMirrored() || look.transformation.GetAngle() != 0 ||
+           look.shownOverlays != plain.shownOverlays || (texts && !TellsWhoseImageItIs(*texts)) ||
+           order.mSortAttribute != usualOrder.mSortAttribute || order.mSortDirection != usualOrder.mSortDirection;
+}
+
 // Such as one for the lungs, or for a conference, without names and measurements: nobody wants to see all images so.
 bool HasOwnLook(const DMHangingProtocol& protocol) {
-    const auto isChanged = [](const DMHangingProtocolMonitorViewPort& viewPort) {
-        const DMViewPortPresentationState& state = viewPort.mViewPortPresentationState;
-        const Look &look = state.GetLook(), plain;
-        return !state.IsFitToWindow() || look.shownOverlays != plain.shownOverlays || look.window != plain.window ||
-               look.invert || look.transformation.IsMirrored() || look.transformation.GetAngle() != 0;
-    };
-    return std::ranges::any_of(protocol.GetMonitors(), [&](const auto& monitor) {
-        return monitor.mbEnabled && std::ranges::any_of(monitor.GetViewPorts(), isChanged);
+    return std::ranges::any_of(protocol.GetMonitors(), [](const auto& monitor) {
+        return monitor.mbEnabled &&
+               std::ranges::any_of(monitor.GetViewPorts(), [](const auto& viewPort) { return HasOwnLook(viewPort); });
     });
 }
 
@@ -248,7 +263,8 @@ const DMHangingProtocol* FindProtocol(const std::vector<DMHangingProtocol>& matc
         return first;
     if (HasRadiographs(GetNewestSeries(workList)))
         for (const auto& protocol : matching)
-            if (!protocol.IsGrid() && isSuitable(protocol) && Fits(protocol, workList, monitors))
+            if (!protocol.IsGrid() && !HasOwnLook(protocol) && isSuitable(protocol) &&
+                Fits(protocol, workList, monitors))
                 return &protocol;
     const auto* const grid = FindRoomyGrid(matching, placesInGrid, monitors);
     return grid ? grid : first;

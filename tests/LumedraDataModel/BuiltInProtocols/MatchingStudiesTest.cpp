@@ -2,6 +2,7 @@
 #include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Monitors/ReplacedMonitors.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
+#include "StudyDataModel/Looks/DMDicomOverlayConfiguration.h"
 #include "samples/SampleStudies.h"
 
 #include <dcmtk/dcmdata/dctk.h>
@@ -414,6 +415,8 @@ TEST(BuiltInProtocolsForStudies, AreNotReplacedByOneThatTheUserHasMadeForAnother
     const auto makeFrontal = [](const samples::Examination& examination) {
         return samples::Images{samples::DxThorax(examination).front()};
     };
+    DMDicomOverlayConfiguration withoutName("Teaching");
+    withoutName.AddDicomOverlayData(DMDicomOverlayData(tag::Modality));
     const std::function<void(DMViewPortPresentationState&)> looks[] = {
         [](auto& state) { state.SetWindowLevel(-500, 1500); },
         [](auto& state) { state.SetInverted(true); },
@@ -421,6 +424,9 @@ TEST(BuiltInProtocolsForStudies, AreNotReplacedByOneThatTheUserHasMadeForAnother
         [](auto& state) { state.SetAngle(180); },
         [](auto& state) { state.ShowOverlay(OverlayType::Dicom, false); },
         [](auto& state) { state.SetFitToWindow(false); },
+        [](auto& state) { state.SetAnimationMode(true); },
+        [](auto& state) { state.SetImageSortingData(DMImageSortingData(0)); },
+        [&](auto& state) { state.SetDicomOverlayConfiguration(&withoutName); },
     };
     for (const auto& change : looks) {
         OpenedSamples opened({{makeFrontal, 2024}}, 2);
