@@ -131,20 +131,23 @@ void BarcodeReader::CompleteScan(const std::string& scanned) {
     if (!LoadBarcodeReaderSettings())
         return;
     const std::string code = TrimBarcode(scanned);
-    if (!configuration.queryWorklistServer)
-        return (void)HandleBarcodeScan(code, configuration.queryTag != tag::AccessionNumber,
-                                       code.size() < scanned.size());
+    if (!configuration.queryWorklistServer) {
+        const bool isPatientId = configuration.queryTag != tag::AccessionNumber;
+        const bool isOpened = HandleBarcodeScan(code, isPatientId, code.size() < scanned.size());
+        if (isOpened && isPatientId && Dictates() && IsDictationSystemChosen())
+            SpeechStartDictation(document, {}); // of the study that is opened
+        return;
+    }
     const OwnedStudy::Patient patient = LookUpPatientByAccessionNumber(code);
     if (patient.id.empty())
         platform::ShowMessageBox(platform::LoadString(text::PatientNotFound));
-    else if (HandleBarcodeScan(patient.id, true, false))
-        TellAnotherStudyIsShown(code, patient);
+    else if (HandleBarcodeScan(patient.id, true, false) && IsOrderedStudyShown(code, patient) && Dictates())
+        DMPCASpeechStarter(document).Start({code});
 }
 
 // The latest study under the patient's ID is opened, whether or not the scanned one has come. A device may have given
 // that ID to somebody else.
-void BarcodeReader::TellAnotherStudyIsShown(const std::string& accessionNumber,
-                                            const OwnedStudy::Patient& patient) const {
+bool BarcodeReader::IsOrderedStudyShown(const std::string& accessionNumber, const OwnedStudy::Patient& patient) const {
     const auto& workList = document.GetWorkList();
     const auto latest = // earlier ones may lie beside them
         DMDicomTreeElement::GetElementsWithHighestValue(tag::StudyDate, workList.GetSelectedStudies());
@@ -152,19 +155,22 @@ void BarcodeReader::TellAnotherStudyIsShown(const std::string& accessionNumber,
         return study->GetAttributeValue(tag::AccessionNumber) == accessionNumber;
     };
     if (std::ranges::any_of(latest, isOrdered))
-        return;
+        return true;
+    const std::string dictation = Dictates() ? "\n\nThe dictation was not started." : "";
     const auto owner = latest.empty() ? patient : ReadPatient(*latest.front());
     if (!patient.name.empty() && !patient.IsSameAs(owner))
         platform::ShowMessageBox("This may be somebody else. The scanned accession number " + accessionNumber +
                                  " is for:\n" + patient.Describe() + "\n\nThe archive has this patient ID for:\n" +
-                                 owner.Describe());
+                                 owner.Describe() + dictation);
     else
         platform::ShowMessageBox("This is the latest study of the patient, and not the one with the scanned accession "
                                  "number " +
                                  accessionNumber +
                                  (std::ranges::any_of(workList.GetStudies(), isOrdered)
                                       ? ", which is an earlier one."
-                                      : ", which may still be to come."));
+                                      : ", which may still be to come.") +
+                                 dictation);
+    return false;
 }
 
 // They may have changed since the last scan. The first one leads to them.
@@ -217,8 +223,7 @@ bool BarcodeReader::HandleBarcodeScan(const std::string& number, bool isPatientI
     order.connection.mostRecentStudy = isPatientId;
     order.connection.relevantPriors = configuration.showRelevantStudies;
     order.connection.showWorkList = configuration.showWorkListViewer;
-    const bool dictates = !configuration.showWorkListViewer && configuration.startupSpeech;
-    order.startsDictation = dictates;
+    order.startsDictation = Dictates();
     if (!order.IsPossible()) {
         platform::ShowMessageBox(
             std::string("The study cannot be opened now. Finish what is under way first, then scan again.") +
@@ -226,9 +231,6 @@ bool BarcodeReader::HandleBarcodeScan(const std::string& number, bool isPatientI
                       : ""));
         return false;
     }
-    order.startsDictation = dictates && !isPatientId; // which names no study: the one that is opened is dictated then
-    const bool isOpened = order.Execute() == DMErrorCodePacsConnect::OK;
-    if (isOpened && dictates && isPatientId && IsDictationSystemChosen())
-        SpeechStartDictation(document, {});
-    return isOpened;
+    order.startsDictation = Dictates() && !isPatientId; // which names no study
+    return order.Execute() == DMErrorCodePacsConnect::OK;
 }

@@ -36,8 +36,9 @@ private:
     // Without an ID when nobody is found
     OwnedStudy::Patient LookUpPatientByAccessionNumber(const std::string& accessionNumber);
     bool HandleBarcodeScan(const std::string& number, bool isPatientId, bool isCut); // false when nothing is opened
-    void TellAnotherStudyIsShown(const std::string& accessionNumber,
-                                 const OwnedStudy::Patient& patient) const; // if it is so
+    // Else the user is told.
+    bool IsOrderedStudyShown(const std::string& accessionNumber, const OwnedStudy::Patient& patient) const;
+    bool Dictates() const { return !configuration.showWorkListViewer && configuration.startupSpeech; }
 
     DMLumedraDoc& document;
     DMBarcodeReaderConfiguration configuration;

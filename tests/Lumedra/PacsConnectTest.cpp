@@ -651,6 +651,43 @@ TEST_F(PacsConnectTest, AWorkListServerKnowsWhoseScannedNumberItIs) {
     });
 }
 
+TEST_F(PacsConnectTest, TheScannedOrderIsDictatedAndNoOther) {
+    const auto folder = test::SandboxFolder() / "two-of-a-day";
+    const auto orders = folder / "worklist";
+    std::filesystem::create_directories(orders);
+    std::filesystem::copy_file(StudyFolder() / "2", folder / "earlier");
+    const auto run = [&](const std::vector<std::string>& command) {
+        EXPECT_EQ(test::ServerProcess(command, folder).WaitForEnd(), 0);
+    };
+    run({"dcmodify", "-nb", "-m", "StudyDate=20240103", "earlier"}); // as that of A3
+    run({"storescu", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), "earlier"});
+    for (const char* const order : {"A2", "ORDER7"}) {
+        DcmFileFormat entry;
+        entry.getDataset()->putAndInsertString(DCM_PatientID, "DOE");
+        entry.getDataset()->putAndInsertString(DCM_AccessionNumber, order);
+        entry.saveFile((orders / order).c_str(), EXS_LittleEndianExplicit);
+    }
+    const test::PracticeArchive server({.worklist = orders, .aeTitle = "WORKLIST"});
+    DictationRecorder recorder(DictationRecorder::Classes{{"{0FF70BFB-33F8-4A8E-89CD-C4B00B347B11}", "test"}});
+    DMSpeechConfiguration dictation{.type = "TEST"};
+    ASSERT_TRUE(DMSpeechSetting(dictation).Save());
+    Configure({.showWorkListViewer = false, .startupSpeech = true, .queryWorklistServer = true});
+    Run([&](DMLumedraApp& app) {
+        app.GetDocument().GetDicomNetwork().SetMwlServerLocation(
+            {"", "127.0.0.1", "WORKLIST", server.Port(), ArchiveLocationType::WorklistServer, "", false, 0});
+        const test::ScriptedMessageBoxes boxes{platform::IDOK};
+        Scan(*app.GetViewerManager().GetMainWorklistViewer(), "ORDER7");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
+        EXPECT_THAT(boxes.Texts(), ElementsAre(AllOf(HasSubstr("still be to come"), HasSubstr("was not started"))));
+        EXPECT_THAT(recorder.TakeCalls(), IsEmpty());
+        Scan(*app.GetViewerManager().GetMainWorklistViewer(), "A2");
+        EXPECT_TRUE(test::ProcessEventsUntil([] { return SpeechGetDictationPatient().has_value(); }));
+        EXPECT_THAT(recorder.TakeCalls(), ElementsAre("new test", "test 7 'A2' 'DOE^Pat'"));
+        DictationFinished("A2", 1, app.GetDocument());
+        QTest::qWait(50);
+    });
+}
+
 TEST_F(PacsConnectTest, CallersAreRefusedWhileTheEndAsksTheUserAndAfterItTheBusMayStartAnother) {
     const test::SessionBus bus;
     struct User : test::ScriptedMessageBoxes {
