@@ -206,8 +206,7 @@ bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes) {
     DMLumedraDoc& document = view.GetLumedraDocument();
     auto& study = *view.GetCurrentImage()->GetAncestor(level::Study);
     const ShownFrame asked(view);
-    auto others = document.GetWorkList().GetSelectedStudies();
-    std::erase_if(others, [&](auto* other) { return other == &study || GetOpenImages(*other).empty(); });
+    const auto others = GetOpenStudiesBeside(study, document.GetWorkList());
     try {
         changes = DMLumedraWorkflow::FindImageChanges(study, *document.GetPACSProfileManager().GetSelectedProfile(), 5s,
                                                       others);

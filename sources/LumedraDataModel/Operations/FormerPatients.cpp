@@ -11,6 +11,7 @@
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <map>
 
@@ -101,6 +102,12 @@ std::vector<const DMDicomTreeElement*> GetOpenImages(DMDicomTreeElement& study) 
             image && image->IsLoaded() && !HasModality(*image->GetParent(), {"PR", "KO", "SR"}))
             images.push_back(image);
     return images;
+}
+
+std::vector<DMDicomTreeElement*> GetOpenStudiesBeside(const DMDicomTreeElement& study, const DMWorkList& workList) {
+    auto others = workList.GetSelectedStudies();
+    std::erase_if(others, [&](auto* other) { return other == &study || GetOpenImages(*other).empty(); });
+    return others;
 }
 
 std::optional<OutdatedStudies> FindOutdatedStudies(const std::vector<const DMDicomTreeElement*>& elements,

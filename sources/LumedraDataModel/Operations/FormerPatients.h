@@ -8,6 +8,7 @@
 
 class DMDicomTreeElement;
 class DMPACSProfile;
+class DMWorkList;
 
 // Quality control corrects and moves studies while others read them, and what is open still names the former patient.
 
@@ -24,6 +25,9 @@ bool ConfirmsStudiesBeside(const DMDicomTreeElement& study, const ImageChanges& 
 
 // Without reports and the like, which others may replace.
 std::vector<const DMDicomTreeElement*> GetOpenImages(DMDicomTreeElement& study);
+
+// Those that have open images
+std::vector<DMDicomTreeElement*> GetOpenStudiesBeside(const DMDicomTreeElement& study, const DMWorkList& workList);
 
 // What is known here and has changed in the archive: a line for each study, which is asked about once.
 struct OutdatedStudies {

@@ -155,6 +155,22 @@ TEST_F(ReportCommandsTest, WhoReportsOnAnImageThatHasGoneToAnotherPatientIsAsked
     EXPECT_TRUE(GetReport().GetDataset());
 }
 
+TEST_F(ReportCommandsTest, WhoComparesWithAStudyThatBelongsToSomebodyElseByNowIsAsked) {
+    const auto earlier = samples::Mammography({.number = 2, .date = "20230102", .matrix = 64});
+    for (DMImage* const compared : station.AddImages(earlier)) // which the archive does not have here any more
+        station.Receive(*compared);
+    const test::ScriptedDialogs user({[](Dialog& dialog) {
+        Click(dialog, 5593);
+        Click(dialog, 5600);
+        const test::ScriptedMessageBoxes question{platform::IDNO};
+        Click(dialog, platform::IDOK);
+        EXPECT_THAT(question.Texts(), testing::ElementsAre(HasSubstr("02-01-2023 10:15: images that are gone: 4")));
+        const test::ScriptedMessageBoxes discards{platform::IDYES};
+        Click(dialog, platform::IDCANCEL);
+    }});
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyRadiologistsReport, 0, {}));
+}
+
 TEST_F(ReportCommandsTest, TheFormOfAFormerPatientIsNotPrinted) {
     image->GetAncestor(level::Patient)->SetAttributeValue(tag::PatientID, "FORMER");
     const test::ScriptedDialogs user({[](Dialog& dialog) {

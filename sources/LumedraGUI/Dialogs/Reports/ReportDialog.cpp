@@ -131,10 +131,15 @@ bool ReportDialog::IsStudyWhole() const {
     const auto* const reported = study.Get();
     if (!reported)
         return true;
+    const auto others = GetOpenStudiesBeside(*reported, document.GetWorkList());
+    const std::vector<platform::WeakPointer<DMDicomTreeElement>> compared(others.begin(), others.end());
     ImageChanges changes;
     WithOpenArchive(document, [&](const DMPACSProfile& profile) {
-        changes = DMLumedraWorkflow::FindImageChanges(*reported, profile, 20s);
+        changes = DMLumedraWorkflow::FindImageChanges(*reported, profile, 20s, others);
     });
+    const bool areListed = study.Get() && std::ranges::all_of(compared, [](const auto& other) { return other.Get(); });
+    if (areListed && !ConfirmsStudiesBeside(*reported, changes, others, "Store the report all the same?"))
+        return false;
     if (changes.removed.contains(report->GetImageKeys().FindAttribute(tag::SOPInstanceUID)->GetValue()))
         return true; // StoreDocument refuses it, and tells why
     std::string text;
