@@ -361,9 +361,14 @@ std::optional<QCursor> AnnotationCommands::GetCursor() const {
     return std::nullopt;
 }
 
+// Only one is selected at a time, over all monitors: else nobody could tell which template gets another size.
 void AnnotationCommands::Select(DMAnnotation* annotation) {
     if (!annotation && !selected)
         return;
+    if (annotation)
+        for (platform::View* const other : view.GetDocument()->GetViews())
+            if (auto* const viewport = dynamic_cast<DMFrameView*>(other); viewport && viewport != &view)
+                viewport->ReleaseSelectedAnnotation();
     if (selected)
         selected->SetSelected(false);
     selected = annotation;

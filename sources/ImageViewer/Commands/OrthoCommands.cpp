@@ -7,7 +7,9 @@
 #include "ImageViewer/Tools/TurnTemplateTool.h"
 #include "ImageViewer/Views/OrthoOrientation.h"
 #include "ImageViewer/Views/ShownFrame.h"
+#include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/MammographyView.h"
+#include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Dialogs/Reports/OrientationWarnings.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
@@ -318,6 +320,11 @@ void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int
 
 void OrthoCommands::ReleaseSelectedAnnotation() {
     annotations.Select(nullptr);
+}
+
+// What is chosen next is for this image, and not for a template that is selected on another monitor.
+void OrthoCommands::OnPress() {
+    view.GetLumedraDocument().UpdateAllViews(&view, hint::TemplatesOutdated);
 }
 
 std::unique_ptr<MouseTool> OrthoCommands::TakeMouse(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers) {

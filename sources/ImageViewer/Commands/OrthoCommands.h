@@ -29,6 +29,7 @@ public:
     void PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int component);
     void ReleaseSelectedAnnotation();
 
+    void OnPress() override;
     std::unique_ptr<MouseTool> TakeMouse(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers modifiers) override;
 
 private:

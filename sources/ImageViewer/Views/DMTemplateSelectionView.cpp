@@ -18,7 +18,6 @@
 #include <QComboBox>
 #include <QGroupBox>
 #include <QLayout>
-#include <QPointer>
 #include <QRadioButton>
 #include <QScopedValueRollback>
 #include <QTreeWidget>
@@ -44,6 +43,15 @@ OrthoComponentType GetComponentType(OrthoArthroplastyType type, std::size_t comp
     if (type == OrthoArthroplastyType::Hip)
         return component == 0 ? OrthoComponentType::Cup : OrthoComponentType::Stem;
     return component == 0 ? OrthoComponentType::Femur : OrthoComponentType::Tibia;
+}
+
+// Of the prosthesis to which the template belongs. Empty where none is placed.
+std::array<DMOrthoTemplateDataId, 2> GetComponents(const DMOrthoTemplateAnnotation* selected) {
+    std::array<DMOrthoTemplateDataId, 2> ids;
+    for (int component = 0; selected && component < DMOrthoProsthesisAnnotation::GetComponentCount(); ++component)
+        if (const auto* const placed = selected->GetProsthesis().GetComponent(component))
+            ids.at(static_cast<std::size_t>(component)) = placed->GetTemplateData().GetId();
+    return ids;
 }
 
 // None when the image does not tell from where it was taken.
@@ -165,14 +173,13 @@ void DMTemplateSelectionView::OnInitialUpdate() {
 void DMTemplateSelectionView::OnUpdate(View* sender, int hint, platform::Payload*) {
     auto* const view = dynamic_cast<DMFrameView*>(sender);
     switch (hint) {
-    case hint::UndoneOrRedone:
-        followed = nullptr; // which may have got its former size
+    case hint::UndoneOrRedone: // the selected template may have its former size again
         break;
     case hint::ThumbnailsOutdated: // another viewport has become the active one, say
     case hint::TemplatesOutdated:
         if (view && view->GetSelectedTemplate())
             selectedIn = view == GetActiveFrameView() ? nullptr : view;
-        else if (view == selectedIn)
+        else if (view == selectedIn || (hint == hint::TemplatesOutdated && view == GetActiveFrameView()))
             selectedIn = nullptr;
         break;
     default:
@@ -183,6 +190,11 @@ void DMTemplateSelectionView::OnUpdate(View* sender, int hint, platform::Payload
 
 DMFrameView* DMTemplateSelectionView::GetActiveFrameView() const {
     return dynamic_cast<DMFrameView*>(GetParentFrame()->GetActiveView());
+}
+
+DMFrameView* DMTemplateSelectionView::GetPlannedView() const {
+    const bool isSeen = selectedIn && !selectedIn->size().isEmpty(); // else another viewport is enlarged
+    return isSeen ? selectedIn.data() : GetActiveFrameView();
 }
 
 // What is chosen
@@ -240,33 +252,40 @@ void DMTemplateSelectionView::PlaceTemplate(std::size_t component, int row) {
         return;
     const DMOrthoTemplateData& data = *templates[component].at(static_cast<std::size_t>(row));
     const QScopedValueRollback placing(isPlacing, true);
-    const QPointer active = GetActiveFrameView(), view = FindViewFor(data.GetId());
+    DMFrameView *const planned = GetPlannedView(), *const view = FindViewFor(data);
     if (!view)
         return;
+    if (view != planned)
+        planned
+            ->ReleaseSelectedAnnotation(); // what is chosen is for another one, which may have to be calibrated first
     view->PlaceProsthesisTemplate(data, static_cast<int>(component));
-    if (view && active && view != active && view->GetSelectedTemplate())
-        active->ReleaseSelectedAnnotation(); // else Del would delete it in place of the new one
 }
 
 // The knee from the side may be beside the one from the front, or on another monitor, and so may the other knee.
-DMFrameView* DMTemplateSelectionView::FindViewFor(const DMOrthoTemplateDataId& id) const {
-    DMFrameView* const active = GetActiveFrameView();
+DMFrameView* DMTemplateSelectionView::FindViewFor(const DMOrthoTemplateData& data) const {
+    const DMOrthoTemplateDataId& id = data.GetId();
+    DMFrameView* const planned = GetPlannedView();
+    const DMOrthoTemplateAnnotation* const selected = planned ? planned->GetSelectedTemplate() : nullptr;
+    if (selected && selected->GetProsthesis().IsForJointOf(data) &&
+        selected->GetTemplateData().GetId().imageOrientation == id.imageOrientation)
+        return planned; // whatever its image tells: the surgeon has planned it there
+
     const auto type = static_cast<OrthoArthroplastyType>(GetChosen(typeBox).value_or(0));
     const auto otherType =
         type == OrthoArthroplastyType::Hip ? OrthoArthroplastyType::Knee : OrthoArthroplastyType::Hip;
-    const bool isOtherJointActive = active && ShowsJoint(otherType, *active);
-    if (!active || (GetOrientation(*active) == OrthoImageOrientation::None && !isOtherJointActive))
-        return active;
+    const bool isOtherJointPlanned = planned && ShowsJoint(otherType, *planned);
+    if (!planned || (GetOrientation(*planned) == OrthoImageOrientation::None && !isOtherJointPlanned))
+        return planned;
     const auto isSame = [&](std::uint32_t tag, const DMFrameView& view) {
         return view.GetCurrentImage()->GetAttributeValue(tag, Relatives::Ancestors) ==
-               active->GetCurrentImage()->GetAttributeValue(tag, Relatives::Ancestors);
+               planned->GetCurrentImage()->GetAttributeValue(tag, Relatives::Ancestors);
     };
     const auto hasOrientation = [&](const DMFrameView& view) { return GetOrientation(view) == id.imageOrientation; };
     const auto fits = [&](const DMFrameView& view) {
         const bool mayHaveOrientation =
             hasOrientation(view) || (GetOrientation(view) == OrthoImageOrientation::None && ShowsJoint(type, view));
         return !ShowsJoint(otherType, view) &&
-               (isOtherJointActive || (mayHaveOrientation && isSame(tag::StudyDate, view)));
+               (isOtherJointPlanned || (mayHaveOrientation && isSame(tag::StudyDate, view)));
     };
     std::vector<DMFrameView*> fitting;
     for (View* const each : GetDocument()->GetViews())
@@ -276,30 +295,29 @@ DMFrameView* DMTemplateSelectionView::FindViewFor(const DMOrthoTemplateDataId& i
     const auto getPreference = [&](const DMFrameView* view) {
         const auto* const frame = view->GetParentFrame();
         return std::tuple(hasOrientation(*view), isSame(tag::StudyDate, *view), MayShow(id.side, *view),
-                          isSame(tag::StudyInstanceUID, *view), frame == GetParentFrame(),
+                          isSame(tag::StudyInstanceUID, *view), frame == planned->GetParentFrame(), view == planned,
                           frame->GetActiveView() == view);
     };
-    return fitting.empty() ? active : *std::ranges::max_element(fitting, {}, getPreference);
+    return fitting.empty() ? planned : *std::ranges::max_element(fitting, {}, getPreference);
 }
 
 void DMTemplateSelectionView::FollowSelectedTemplate() {
-    const DMFrameView* const view = selectedIn ? selectedIn.data() : GetActiveFrameView();
+    const DMFrameView* const view = GetPlannedView();
     const DMOrthoTemplateAnnotation* const selected = view ? view->GetSelectedTemplate() : nullptr;
-    const bool isChoiceStillWanted = isPlacing && !selected; // its image has to be calibrated first, say
-    if (std::exchange(followed, selected) != selected && !isChoiceStillWanted)
+    const auto components = GetComponents(selected);
+    const bool isOther = std::exchange(followed, selected) != selected;
+    const bool hasOtherSize = std::exchange(followedComponents, components) != components;
+    // What is chosen here is shown already, and still wanted when its image has to be calibrated first, say.
+    if (isPlacing ? isOther && selected : isOther || hasOtherSize)
         ShowTemplate(selected);
 }
 
 void DMTemplateSelectionView::ShowTemplate(const DMOrthoTemplateAnnotation* selected) {
-    const DMOrthoProsthesisAnnotation* const prosthesis = selected ? &selected->GetProsthesis() : nullptr;
     const auto chosen = selected ? selected->GetTemplateData().GetId() : DMOrthoTemplateDataId();
-    std::array<DMOrthoTemplateDataId, componentCount> ids;
-    for (std::size_t component = 0; prosthesis && component < componentCount; ++component)
-        if (const auto* const placed = prosthesis->GetComponent(static_cast<int>(component)))
-            ids[component] = placed->GetTemplateData().GetId();
-
+    const auto ids = GetComponents(selected);
     auto& types = *Control<QComboBox>(typeBox);
-    types.setCurrentIndex(types.findData(prosthesis ? static_cast<int>(prosthesis->GetArthroplastyType()) : 0));
+    types.setCurrentIndex(
+        types.findData(selected ? static_cast<int>(selected->GetProsthesis().GetArthroplastyType()) : 0));
     Check(*orientations, static_cast<int>(chosen.imageOrientation));
     Check(*sides, static_cast<int>(chosen.side));
     ShowDeviceNames();

@@ -48,20 +48,44 @@ protected:
         station.ReceiveAll();
     }
 
+    DMFrameView& ShowAnotherPelvisOnTheOtherMonitor() {
+        station.AddImages(samples::DxPelvis({.number = 2, .matrix = 64}));
+        const DMHangingProtocolMonitor single(true, 1, 1, true);
+        station.Hang({{single, single}, "Two monitors"});
+        secondWindow.emplace();
+        secondWindow->SetMonitorIndex(1);
+        secondWindow->SetVirtualMonitor(1);
+        secondWindow->LoadFrame(station.document);
+        secondWindow->InitialUpdate(true);
+        station.ReceiveAll();
+        return *secondWindow->findChild<DMFrameView*>();
+    }
+
     void ChooseHip() { // from the front, with the device whose cups are listed
         Choose(6501, "Hip");
         view->Control<QRadioButton>(6575)->click();
         view->Control<QRadioButton>(6591)->click();
         Choose(6520, "Brand");
     }
+    void ChooseKnee() { // as the hip before
+        Choose(6501, "Knee");
+        Choose(6520, "Other");
+    }
     void ClickOn(int list, int row) {
         auto& sizes = *view->Control<QTreeWidget>(list);
         const QRect place = sizes.visualItemRect(sizes.topLevelItem(row));
         QTest::mouseClick(sizes.viewport(), Qt::LeftButton, {}, place.center());
     }
-    std::vector<std::string> GetSizes(int list) {
+    static void ClickOnCup(DMFrameView& viewport, const DMOrthoProsthesisAnnotation& prosthesis) {
+        const RECT cup = prosthesis.GetComponent(0)->GetBoundingRect();
+        const POINT place =
+            viewport.GetState().GetTransformationWithoutAspectRatio().ImageToDisplayPoint({cup.left, cup.top});
+        QTest::mouseClick(&viewport, Qt::LeftButton, {}, {place.x + 2, place.y + 2});
+    }
+    std::vector<std::string> GetSizes(int list) { return GetSizes(list, *view); }
+    static std::vector<std::string> GetSizes(int list, const DMTemplateSelectionView& bar) {
         std::vector<std::string> sizes;
-        const auto& widget = *view->Control<QTreeWidget>(list);
+        const auto& widget = *bar.Control<QTreeWidget>(list);
         for (int row = 0; row < widget.topLevelItemCount(); ++row) {
             const QTreeWidgetItem& item = *widget.topLevelItem(row);
             sizes.push_back((item.isSelected() ? "*" : "") + item.text(0).toStdString());
@@ -71,6 +95,7 @@ protected:
 
     ViewingStation station;
     DMTemplateSelectionView* view;
+    std::optional<DMImageViewerFrameWnd> secondWindow;
 };
 
 } // namespace
@@ -99,9 +124,7 @@ TEST_F(DMTemplateSelectionViewTest, PlacesWhatIsChosenAndShowsWhatIsSelected) {
 
     QTest::mouseClick(&viewport, Qt::LeftButton, {}, {10, 10}); // on nothing
     EXPECT_FALSE(view->Control(6520)->isVisible());
-    const POINT place = viewport.GetState().GetTransformationWithoutAspectRatio().ImageToDisplayPoint(
-        {prosthesis->GetComponent(0)->GetBoundingRect().left, prosthesis->GetComponent(0)->GetBoundingRect().top});
-    QTest::mouseClick(&viewport, Qt::LeftButton, {}, {place.x + 2, place.y + 2});
+    ClickOnCup(viewport, *prosthesis);
     EXPECT_EQ(view->Control<QComboBox>(6501)->currentText(), "Hip");
     EXPECT_EQ(view->Control<QComboBox>(6520)->currentText(), "Brand");
     EXPECT_TRUE(view->Control<QRadioButton>(6575)->isChecked());
@@ -128,10 +151,7 @@ TEST_F(DMTemplateSelectionViewTest, ACupIsShownWithItsOwnDeviceBesideAStemOfAnot
     EXPECT_THAT(GetSizes(6604), ElementsAre("*Brand 52"));
 
     DMFrameView& viewport = station.GetView();
-    const RECT cup = viewport.GetSelectedProsthesis()->GetComponent(0)->GetBoundingRect();
-    const POINT place =
-        viewport.GetState().GetTransformationWithoutAspectRatio().ImageToDisplayPoint({cup.left, cup.top});
-    QTest::mouseClick(&viewport, Qt::LeftButton, {}, {place.x + 2, place.y + 2});
+    ClickOnCup(viewport, *viewport.GetSelectedProsthesis());
     EXPECT_EQ(view->Control<QComboBox>(6520)->currentText(), "Brand");
     EXPECT_THAT(GetSizes(6604), ElementsAre("50", "*52"));
 }
@@ -165,16 +185,7 @@ TEST_F(DMTemplateSelectionViewTest, AnotherSizeCanBeUndone) {
 }
 
 TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageOfItsOrientationAlsoOnAnotherMonitor) {
-    station.AddImages(samples::DxPelvis({.number = 2, .matrix = 64}));
-    const DMHangingProtocolMonitor single(true, 1, 1, true);
-    station.Hang({{single, single}, "Two monitors"});
-    DMImageViewerFrameWnd secondWindow;
-    secondWindow.SetMonitorIndex(1);
-    secondWindow.SetVirtualMonitor(1);
-    secondWindow.LoadFrame(station.document);
-    secondWindow.InitialUpdate(true);
-    station.ReceiveAll();
-    DMFrameView &lateral = station.GetView(), &frontal = *secondWindow.findChild<DMFrameView*>();
+    DMFrameView &frontal = ShowAnotherPelvisOnTheOtherMonitor(), &lateral = station.GetView();
     lateral.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
     ChooseHip();
     ClickOn(6604, 0);
@@ -187,6 +198,32 @@ TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageOfItsOrientationAlsoO
     EXPECT_THAT(GetSizes(6604), ElementsAre("*50", "52")) << "as it is on that monitor";
     QTest::mouseClick(&frontal, Qt::LeftButton, {}, {10, 10}); // on nothing
     EXPECT_FALSE(view->Control(6604)->isVisible());
+}
+
+TEST_F(DMTemplateSelectionViewTest, AnotherSizeGoesToTheSelectedTemplateAlsoOnAnotherMonitor) {
+    DMFrameView &other = ShowAnotherPelvisOnTheOtherMonitor(), &beside = station.GetView();
+    auto& barOfOther = *secondWindow->findChild<DMTemplateSelectionView*>();
+    ChooseHip();
+    ClickOn(6604, 0);
+    const auto& plan = *beside.GetSelectedProsthesis();
+    other.PlaceProsthesisTemplate(plan.GetComponent(0)->GetTemplateData(), 0);
+    const auto& planOfOther = *other.GetSelectedProsthesis();
+    EXPECT_FALSE(beside.GetSelectedProsthesis());
+
+    ClickOn(6604, 1);
+    EXPECT_EQ(planOfOther.GetComponent(0)->GetTemplateData().GetDisplayName(), "52");
+    EXPECT_EQ(plan.GetComponent(0)->GetTemplateData().GetDisplayName(), "50");
+    EXPECT_THAT(GetSizes(6604, barOfOther), ElementsAre("50", "*52"));
+
+    ClickOnCup(beside, plan);
+    EXPECT_FALSE(other.GetSelectedProsthesis());
+    for (const auto* const bar : {view, &barOfOther})
+        EXPECT_THAT(GetSizes(6604, *bar), ElementsAre("*50", "52"));
+
+    ClickOnCup(other, planOfOther);
+    QTest::mouseClick(&beside, Qt::LeftButton, {}, {10, 10}); // on nothing
+    EXPECT_FALSE(view->Control(6604)->isVisible()) << "what is chosen next is not for the other one";
+    EXPECT_THAT(GetSizes(6604, barOfOther), ElementsAre("50", "*52"));
 }
 
 TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToAnImageOfThisDayThatDoesNotTellItsOrientationAndToNoEarlierOne) {
@@ -205,6 +242,8 @@ TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToAnImageOfThisDayThatDoesNotTe
                                 ->GetAttributeValue(tag::StudyDate, Relatives::Ancestors, ValueForm::Stored)
                                 .value());
     beside.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "F");
+    QTest::mouseClick(&lateral, Qt::LeftButton, {}, {10, 10}); // on nothing
+    ChooseHip();
     ClickOn(6604, 1);
     EXPECT_TRUE(beside.GetSelectedProsthesis());
 }
@@ -230,14 +269,13 @@ TEST_F(DMTemplateSelectionViewTest, ACupGoesToTheHipAndNotToTheKneeBesideIt) {
 TEST_F(DMTemplateSelectionViewTest, DeleteIsNeverForAnotherTemplateThanTheOneThatWasPlacedLast) {
     ShowAnotherPelvisBeside();
     DMFrameView &first = station.GetView(0), &beside = station.GetView(1);
-    beside.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
+    beside.GetCurrentImage()->SetAttributeValue(tag::BodyPartExamined, "KNEE");
     station.window->SetActiveView(&first);
     ChooseHip();
     ClickOn(6604, 0);
     ASSERT_TRUE(first.GetSelectedProsthesis());
-    first.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
-    beside.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "L\\F");
-    ClickOn(6604, 1);
+    ChooseKnee();
+    ClickOn(6606, 0);
     ASSERT_TRUE(beside.GetSelectedProsthesis());
     station.window->GetActions().Execute(command::DeleteAnnotation);
     EXPECT_EQ(first.GetCurrentImage()->GetAnnotationsOverlay()->GetAnnotationCount(), 1);
@@ -281,26 +319,26 @@ TEST_F(DMTemplateSelectionViewTest, AnotherImageBecomesActiveOnlyWhenItIsMeant) 
         Join(samples::DxPelvis({.number = 2, .matrix = 64}), samples::DxPelvis({.number = 3, .matrix = 64})));
     station.Hang(1, 3);
     station.ReceiveAll();
-    const auto setDirections = [&](int viewport, const std::string& directions) {
-        station.GetView(viewport).GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, directions);
-    };
     DMFrameView &uncalibrated = station.GetView(1), &planned = station.GetView(2);
     uncalibrated.GetCurrentImage()->SetAttributeValue(tag::PixPm, "0\\0");
-    setDirections(0, "A\\F");
+    uncalibrated.GetCurrentImage()->SetAttributeValue(tag::BodyPartExamined, "KNEE");
     ASSERT_TRUE(QTest::qWaitForWindowActive(station.window));
     station.window->SetActiveView(&planned);
     ChooseHip();
     ClickOn(6604, 0);
     ASSERT_TRUE(planned.GetSelectedProsthesis());
 
-    setDirections(2, "A\\F");
+    ChooseKnee();
     const test::ScriptedMessageBoxes refusal{platform::IDOK};
-    ClickOn(6604, 1);
+    ClickOn(6606, 0);
     EXPECT_THAT(refusal.Texts(), ElementsAre(HasSubstr("has not been calibrated")));
     EXPECT_EQ(station.window->GetActiveView(), &uncalibrated);
-    EXPECT_THAT(GetSizes(6604), ElementsAre("50", "*52")) << "it is still to be placed";
+    QTest::mouseClick(&uncalibrated, Qt::LeftButton, {}, {10, 10}); // on nothing
+    EXPECT_THAT(GetSizes(6606), ElementsAre("*3")) << "it is still to be placed";
 
     station.window->SetActiveView(&planned);
+    ChooseHip();
+    ClickOn(6604, 1);
     ASSERT_TRUE(view->Control(6604)->hasFocus());
     planned.OnCmdMsg(command::DeleteAnnotation, 0, {});
     EXPECT_FALSE(view->Control(6604)->isVisible());
