@@ -256,8 +256,7 @@ void DMTemplateSelectionView::PlaceTemplate(std::size_t component, int row) {
     if (!view)
         return;
     if (view != planned)
-        planned
-            ->ReleaseSelectedAnnotation(); // what is chosen is for another one, which may have to be calibrated first
+        planned->ReleaseSelectedAnnotation(); // also when the other image has to be calibrated first
     view->PlaceProsthesisTemplate(data, static_cast<int>(component));
 }
 
