@@ -5,6 +5,7 @@
 #include "Platform/Dialogs/FieldNote.h"
 
 #include <QAbstractButton>
+#include <QAbstractScrollArea>
 #include <QBoxLayout>
 #include <QComboBox>
 #include <QGridLayout>
@@ -110,10 +111,12 @@ void Form::WriteControls() {
 
 void Form::SetLayout(QLayout* layout) {
     window.setLayout(layout);
-    // Controls that do not grow stay together at the top when there is more room than they need.
-    // What a drop-down list opens is a window of its own, and fills it.
+    // Controls that do not grow stay together at the top when there is more room than they need. What a drop-down list
+    // opens is a window of its own, and fills it. A scroll bar is as long as what it scrolls.
     for (QLayout* inner : window.findChildren<QLayout*>()) {
-        if (inner != layout && inner->parentWidget()->window() == window.window() &&
+        const QWidget& place = *inner->parentWidget();
+        const bool isOfScrollBar = qobject_cast<QAbstractScrollArea*>(place.parentWidget());
+        if (inner != layout && place.window() == window.window() && !isOfScrollBar &&
             !inner->expandingDirections().testFlag(Qt::Vertical))
             inner->setAlignment(Qt::AlignTop);
     }

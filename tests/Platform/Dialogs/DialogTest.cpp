@@ -20,6 +20,7 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScreen>
+#include <QScrollBar>
 #include <QSlider>
 #include <QTest>
 #include <QTextEdit>
@@ -180,6 +181,27 @@ TEST(Dialog, DropDownListsInAGroupShowTheirEntries) {
     combo.showPopup();
     EXPECT_GE(combo.view()->viewport()->height(), 3 * combo.view()->sizeHintForRow(0));
     combo.hidePopup();
+}
+
+TEST(Dialog, AListScrollsToItsEndWhenItsScrollBarIsDragged) {
+    class ListDialog : public Dialog {
+    public:
+        ListDialog() : Dialog("Sizes") {
+            auto* const list = New<QListWidget>(5607);
+            for (int size = 40; size < 100; ++size)
+                list->addItem(QString::number(size));
+            SetContent(Row({list}));
+        }
+    };
+    ListDialog dialog;
+    dialog.show();
+    QScrollBar& bar = *dialog.Control<QListWidget>(5607)->verticalScrollBar();
+    const int middle = bar.width() / 2;
+    QTest::mousePress(&bar, Qt::LeftButton, {}, {middle, 10});
+    QTest::mouseMove(&bar, {middle, dialog.Control(5607)->height()});
+    QTest::mouseRelease(&bar, Qt::LeftButton, {}, {middle, bar.height() - 1});
+    EXPECT_EQ(bar.value(), bar.maximum());
+    EXPECT_GT(bar.height(), dialog.Control(5607)->height() * 9 / 10);
 }
 
 TEST(Dialog, ShowsTheMembersAndTakesThemOverWithOk) {
