@@ -706,7 +706,8 @@ TEST_P(CorrectedCopy, IsTakenBackOnlyOnRequest) {
         const ScriptedMessageBoxes boxes{platform::IDYES, platform::IDYES, IDOK};
         Execute(command::CopyToArchive);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 3; }));
-        EXPECT_THAT(boxes.Texts().at(1), HasSubstr("may lose there what was measured")) << "another question";
+        EXPECT_THAT(boxes.Texts().at(1),
+                    AllOf(HasSubstr("may lose there what was measured"), HasSubstr("Else they stay with the patient")));
         EXPECT_THAT(boxes.Texts().back(), AllOf(HasSubstr("has kept"), HasSubstr("There: " + name + ", " + firstName)));
     });
 }

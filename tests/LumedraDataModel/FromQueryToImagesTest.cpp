@@ -203,9 +203,11 @@ TEST(FromQueryToImages, OfAStudyThatTheArchiveHasForTwoPatientsEachShowsHisOwnIm
     const DMArchiveLocation destination("Other", "127.0.0.1", other.AeTitle(), other.Port(),
                                         ArchiveLocationType::Archive, "", false, 0);
     const auto copied = document.GetWorkList().GetSelectedImages();
-    const CopiedStudies copy({copied.begin(), copied.end()}, *document.GetPACSProfileManager().GetSelectedProfile(),
-                             destination, {});
+    const DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
+    const CopiedStudies copy({copied.begin(), copied.end()}, profile, destination, {});
     EXPECT_EQ(copy.DescribeDifferences(), "");
+    const auto his = ReadStudiesOfImages({copied.begin(), copied.end()});
+    EXPECT_EQ(FindStudiesOfImages(his, *profile.GetArchiveLocation(), 5s), his) << "each once, also those of both";
 }
 
 TEST(FromQueryToImages, WithADisc) {

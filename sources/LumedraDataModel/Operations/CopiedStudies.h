@@ -16,6 +16,7 @@ class DMPACSProfile;
 // What is known before a copy, as far as the archives tell.
 struct BeforeCopy {
     bool hasStudies = false;              // the destination has some of them
+    bool hasOtherPatients = false;        // for some of these
     StudiesOfImages images;               // that it has, also in other studies
     std::vector<AskForChanges> askSource; // what has changed there since
 };

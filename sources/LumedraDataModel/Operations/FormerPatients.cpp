@@ -80,19 +80,20 @@ bool ConfirmsStudiesBeside(const DMDicomTreeElement& study, const ImageChanges& 
     const std::string patient = changes.patient
                                     ? changes.patient->present
                                     : FormatPatient(GetValue(study, tag::PatientName), GetValue(study, tag::PatientID));
-    std::string moved;
+    std::string changed;
     for (std::size_t i = 0; i < changes.beside.size(); ++i) {
         const ImageChanges& ofOther = changes.beside[i];
         Uids images;
         for (const auto* const image : GetOpenImages(*others[i]))
             AddImages(*image, images);
         if (!ofOther.patient || ofOther.patient->present != patient) // else his name was corrected
-            moved += Describe(ofOther, *others[i], images);
+            changed += Describe(ofOther, *others[i], images);
+        changed += DescribeCorrections(ofOther, *others[i]);
     }
-    return moved.empty() ||
-           IsWanted("Images that are open beside this study belong to another patient by now, or are gone from their "
-                    "study. Refresh the work list, and open them again.\n" +
-                    moved + "\n\n" + question);
+    return changed.empty() ||
+           IsWanted("Images that are open beside this study belong to another patient by now, are gone from their "
+                    "study, or have been corrected. Refresh the work list, and open them again.\n" +
+                    changed + "\n\n" + question);
 }
 
 std::vector<const DMDicomTreeElement*> GetOpenImages(DMDicomTreeElement& study) {

@@ -18,8 +18,8 @@ std::string DescribeNewPatient(const PatientChange& change);
 // Shows both patients above the question.
 bool ConfirmsNewPatient(const PatientChange& change, const std::string& question);
 
-// When studies that are open beside this one are not its patient's any more, or images of them are gone, the user is
-// asked whether he goes on. The changes are those of this study and of the others.
+// When studies that are open beside this one are not its patient's any more, were corrected, or images of them are
+// gone, the user is asked whether he goes on. The changes are those of this study and of the others.
 bool ConfirmsStudiesBeside(const DMDicomTreeElement& study, const ImageChanges& changes,
                            const std::vector<DMDicomTreeElement*>& others, const std::string& question);
 

@@ -41,9 +41,12 @@ void AddStudiesOfImages(DMDicomCommandFacade& archive, const std::string& uids, 
     question.SetValue(tag::QueryRetrieveLevel, "IMAGE");
     question.SetValue(tag::StudyInstanceUID, "");
     question.SetValue(tag::SOPInstanceUID, uids);
-    for (const auto& image : archive.Query(question))
-        studies.emplace(image->FindValue(tag::SOPInstanceUID).value_or(""),
-                        image->FindValue(tag::StudyInstanceUID).value_or(""));
+    for (const auto& answer : archive.Query(question)) { // one for each patient of the study
+        const StudiesOfImages::value_type image(answer->FindValue(tag::SOPInstanceUID).value_or(""),
+                                                answer->FindValue(tag::StudyInstanceUID).value_or(""));
+        if (!IsInStudy(studies, image))
+            studies.insert(image);
+    }
 }
 
 void Ask(const DMArchiveLocation& archive, std::chrono::seconds longestSilence,

@@ -428,7 +428,7 @@ ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProf
     platform::RunInBackground("Looking for changes of this study...", [&](const std::stop_token& stop) {
         std::packaged_task askBeside([&](std::stop_token enough) { return AskAll(questionsBeside, enough); });
         auto beside = askBeside.get_future();
-        const std::jthread asking(std::ref(askBeside));
+        std::jthread asking(std::ref(askBeside));
         DMDicomCommandFacade archive;
         archive.SetStopToken(stop);
         const StudyInArchive present(known, *profile.GetArchiveLocation(), longestSilence, archive);
@@ -440,8 +440,9 @@ ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProf
                 throw;
             LogException(LogLevel::Warn, exception);
         }
-        if (beside.wait_for(1s) == std::future_status::ready)
-            changes.beside = beside.get();
+        if (beside.wait_for(1s) != std::future_status::ready)
+            asking.request_stop();
+        changes.beside = beside.get();
     });
     return changes;
 }

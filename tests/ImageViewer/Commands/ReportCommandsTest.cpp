@@ -155,16 +155,25 @@ TEST_F(ReportCommandsTest, WhoReportsOnAnImageThatHasGoneToAnotherPatientIsAsked
     EXPECT_TRUE(GetReport().GetDataset());
 }
 
-TEST_F(ReportCommandsTest, WhoComparesWithAStudyThatBelongsToSomebodyElseByNowIsAsked) {
+TEST_F(ReportCommandsTest, WhoComparesWithAStudyThatHasChangedIsAsked) {
     const auto earlier = samples::Mammography({.number = 2, .date = "20230102", .matrix = 64});
-    for (DMImage* const compared : station.AddImages(earlier)) // which the archive does not have here any more
+    for (DMImage* const compared : station.AddImages(earlier))
         station.Receive(*compared);
+    const auto folder = samples::Save({earlier}, test::SandboxFolder() / "changed");
+    std::filesystem::remove(folder / "1");
+    const auto run = [&](const std::vector<std::string>& command) {
+        EXPECT_EQ(test::ServerProcess(command, folder).WaitForEnd(), 0);
+    };
+    run({"dcmodify", "-nb", "-m", "ViewPosition=ML", "2"});
+    run({"storescu", "-R", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), "2", "3", "4"});
     const test::ScriptedDialogs user({[](Dialog& dialog) {
         Click(dialog, 5593);
         Click(dialog, 5600);
         const test::ScriptedMessageBoxes question{platform::IDNO};
         Click(dialog, platform::IDOK);
-        EXPECT_THAT(question.Texts(), testing::ElementsAre(HasSubstr("02-01-2023 10:15: images that are gone: 4")));
+        EXPECT_THAT(question.Texts(),
+                    testing::ElementsAre(testing::AllOf(HasSubstr("02-01-2023 10:15: images that are gone: 1\n"),
+                                                        HasSubstr("CC, now ML\n"))));
         const test::ScriptedMessageBoxes discards{platform::IDYES};
         Click(dialog, platform::IDCANCEL);
     }});

@@ -80,9 +80,9 @@ std::string FindDoubt(const OwnedStudy& here, const OwnedStudy& there, bool isSa
 }
 
 // An archive that takes them once more may lose what it keeps with them. False: the user has given up.
-bool LeaveOutPresentImages(Selection& selection, const StudiesOfImages& present, const DMArchiveLocation& destination) {
+bool LeaveOutPresentImages(Selection& selection, const BeforeCopy& known, const DMArchiveLocation& destination) {
     StudiesOfImages missing = selection.images;
-    std::erase_if(missing, [&](const auto& image) { return IsInStudy(present, image); });
+    std::erase_if(missing, [&](const auto& image) { return IsInStudy(known.images, image); });
     const std::size_t total = selection.images.size();
     if (missing.size() == total)
         return true;
@@ -90,7 +90,9 @@ bool LeaveOutPresentImages(Selection& selection, const StudiesOfImages& present,
         {.text = destination.GetName() + " has " + std::to_string(total - missing.size()) + " of these " +
                  std::to_string(total) +
                  " images already. Copied once more, they may lose there what was measured in them, and the study its "
-                 "mark \"Diagnosed\".\n\nCopy these images, too?",
+                 "mark \"Diagnosed\"." +
+                 (known.hasOtherPatients ? " Else they stay with the patient to whom they belong there." : "") +
+                 "\n\nCopy these images, too?",
          .buttons = platform::MessageBoxButtons::YesNoCancel,
          .icon = platform::MessageBoxIcon::Question,
          .defaultIsNo = true});
@@ -121,9 +123,11 @@ BeforeCopy AskDestination(const Selection& selection, const DMArchiveLocation& d
                 samePeople.push_back(there.patient);
         for (const OwnedStudy& here : selection.studies)
             for (const OwnedStudy& there : owned) {
-                existing.hasStudies |= here.uid == there.uid;
+                const bool isSameStudy = here.uid == there.uid;
+                existing.hasStudies |= isSameStudy;
                 const bool isSamePerson = std::ranges::find(samePeople, there.patient) != samePeople.end();
                 if (const std::string doubt = FindDoubt(here, there, isSamePerson, moved); !doubt.empty()) {
+                    existing.hasOtherPatients |= isSameStudy;
                     const std::string text = "In " + destination.GetName() + " " + doubt +
                                              "\nThere: " + there.patient.Describe() +
                                              "\nHere: " + here.patient.Describe();
@@ -180,7 +184,7 @@ std::optional<BeforeCopy> Confirm(Selection& selection, const DMArchiveLocation&
         Doubts doubts;
         auto existing = AskDestination(selection, destination, doubts);
         AskSource(selection, source, doubts);
-        if (WantsCopyDespite(doubts) && LeaveOutPresentImages(selection, existing.images, destination))
+        if (WantsCopyDespite(doubts) && LeaveOutPresentImages(selection, existing, destination))
             return existing;
     } catch (const DMException& exception) {
         if (exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED)
