@@ -247,6 +247,17 @@ TEST_F(DMLumedraAppTest, AViewerOnADiscListsItsStudiesAtOnce) {
     std::filesystem::current_path(folder);
 }
 
+TEST_F(DMLumedraAppTest, StartsAlsoWhenTheProfilesHaveOtherNames) {
+    const test::ScriptedDialogs user({Press(platform::IDOK), Press(platform::IDOK)});
+    for (int start = 0; start < 2; ++start)
+        Run([&](DMLumedraApp& app, DMLumedraFrameWnd&) {
+            const auto& profiles = app.GetDocument().GetPACSProfileManager().GetProfiles();
+            for (int index = 0; index < profiles.GetCount(); ++index)
+                profiles[index]->SetName("House " + std::to_string(index));
+            app.OnCmdMsg(command::ExitWithoutQuestion);
+        });
+}
+
 TEST_F(DMLumedraAppTest, StudiesOfOnePatientAreSelectedTogether) {
     const auto folder = test::SandboxFolder() / "prior-study";
     std::filesystem::create_directory(folder);

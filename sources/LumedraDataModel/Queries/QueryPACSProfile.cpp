@@ -116,8 +116,7 @@ void ShowChangedArchive(DMLumedraDoc& document, const DMDicomAttributesContainer
 }
 
 void ShowDiscOfViewer(DMLumedraDoc& document) {
-    auto* const profile =
-        document.GetPACSProfileManager().GetProfileByName(platform::LoadString(text::LocalAllArchive));
+    auto* const profile = document.GetPACSProfileManager().FindProfile(platform::LoadString(text::LocalAllArchive));
     const auto* const location = profile ? profile->GetArchiveLocation() : nullptr;
     if (location && location->GetUseWorkingDirectory() && IsViewerOnDisc())
         QueryPACSProfile(document, *profile);

@@ -17,7 +17,8 @@ public:
 
     const Profiles& GetProfiles() const { return profiles; }
     DMPACSProfile* GetProfileAt(int index) const;
-    DMPACSProfile* GetProfileByName(std::string_view name) const; // the first one, exactly
+    DMPACSProfile* FindProfile(std::string_view name) const;      // the first one, exactly; null: there is none
+    DMPACSProfile* GetProfileByName(std::string_view name) const; // which there has to be
     bool ProfileExists(std::string_view name) const { return FindProfile(name) != nullptr; }
     bool Contains(const DMPACSProfile* profile) const; // the default profile counts
 
@@ -33,8 +34,6 @@ public:
     DMPACSProfile* GetDefaultProfile() { return &defaultProfile; }
 
 private:
-    DMPACSProfile* FindProfile(std::string_view name) const;
-
     Profiles profiles;
     DMPACSProfile defaultProfile{{},    nullptr, nullptr, nullptr, DMSelectionFilter(SelectionType::MostRecentStudy),
                                  false, true,    false};
