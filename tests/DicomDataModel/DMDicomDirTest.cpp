@@ -295,6 +295,16 @@ TEST_F(DMDicomDirTest, OpensNothingOutsideTheMedium) {
     EXPECT_FALSE(Get(hostile, test::UidOf("S11")));
 }
 
+TEST_F(DMDicomDirTest, OpensFilesWithLongNames) {
+    test::WriteMedium(folder, twoPatients);
+    const std::string name = test::UidOf("A11") + ".2026.12.31.dcm";
+    fs::rename(folder / "DICOM" / "IM1", folder / "DICOM" / name);
+    test::WriteDicomDir(folder / "DICOMDIR", {{"IMAGE",
+                                               {{DCM_ReferencedFileID, "DICOM\\" + name},
+                                                {DCM_ReferencedSOPInstanceUIDInFile, test::UidOf("A11")}}}});
+    EXPECT_TRUE(Get(*Open(), test::UidOf("A11")));
+}
+
 TEST_F(DMDicomDirTest, FollowsTheLinksAndNotTheOrderOfTheFile) {
     fs::create_directories(folder);
     const auto study = [](const char* name, int next, int lower) {

@@ -28,6 +28,13 @@ std::uint32_t ReadOffset(DcmItem& item, const DcmTagKey& tag) {
     return offset;
 }
 
+// Many writers name files by UIDs, longer than other codes may be.
+std::string ReadFileId(DcmItem& item) {
+    OFString fileId;
+    item.findAndGetOFStringArray(DCM_ReferencedFileID, fileId);
+    return fileId.c_str();
+}
+
 std::string ReadText(const DMDataset& item, std::uint32_t tag) {
     std::string text;
     item.FindString(tag, text);
@@ -55,7 +62,8 @@ std::vector<LinkedRecord> ReadRecords(const DMDataset& dataset) {
     // The toolkit's list has one place mark only: links and values are read one after the other, not side by side.
     for (auto* object = sequence->nextInContainer(nullptr); object; object = sequence->nextInContainer(object)) {
         auto& item = dynamic_cast<DcmDirectoryRecord&>(*object);
-        records.push_back({.offset = item.getFileOffset(),
+        records.push_back({.record = {.fileId = ReadFileId(item)},
+                           .offset = item.getFileOffset(),
                            .next = ReadOffset(item, DCM_OffsetOfTheNextDirectoryRecord),
                            .lower = ReadOffset(item, DCM_OffsetOfReferencedLowerLevelDirectoryEntity)});
     }
@@ -68,7 +76,6 @@ std::vector<LinkedRecord> ReadRecords(const DMDataset& dataset) {
         record.item = index;
         record.level = inUse ? item.GetLevelFromText(tag::DirectoryRecordType) : -1;
         record.key = ReadText(item, KeyTag(record.level));
-        record.fileId = ReadText(item, tag::ReferencedFileID);
     }
     return records;
 }
