@@ -100,12 +100,20 @@ Measurement* FindMeant(const DMPresentationStateManager& state, DMAnnotation* se
     return FindLast<Measurement>(state, isAnother) ? nullptr : last;
 }
 
+// Right and left may be exchanged on the screen.
+bool IsSeenFromBehind(const DMPresentationStateManager& state) {
+    return state.IsMirrored() || state.GetTransformation().GetAngle() != 0 ||
+           state.GetFrame().GetAttributeValue(tag::ViewPosition) == "PA";
+}
+
 // Where the image does not tell how the patient lies, the user does.
 bool IsWellOriented(unsigned command, DMFrameView& view) {
     if (const auto stated = view.CheckOrthoOrientation(command))
         return *stated;
-    const int answer = command == command::MeasureTotalHip ? DMTotalHipOrientationWarning(&view).DoModal()
-                                                           : DMCupWearOrientationWarning(command, &view).DoModal();
+    const bool isDoubtful = IsSeenFromBehind(view.GetState());
+    const int answer = command == command::MeasureTotalHip
+                           ? DMTotalHipOrientationWarning(&view).DoModal(isDoubtful)
+                           : DMCupWearOrientationWarning(command, &view).DoModal(isDoubtful);
     return answer == platform::IDOK;
 }
 

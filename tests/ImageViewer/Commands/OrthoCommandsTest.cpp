@@ -186,13 +186,16 @@ TEST_F(OrthoCommandsTest, HipsAreMeasuredInOneOrientationOnly) {
     EXPECT_TRUE(State(command::MeasureTotalHip).enabled);
 }
 
-// An image may not tell how the patient lies. Each warning is switched off by itself, and only with OK.
+// An image may not tell how the patient lies. Each warning is switched off by itself, and only with OK. Where right and
+// left may be exchanged, it comes all the same.
 TEST_F(OrthoCommandsTest, WithoutAnOrientationTheUserIsAsked) {
     SetOrientation("L");
     const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};
     const test::ScriptedDialogs user({
         [](auto& dialog) { Answer(dialog, platform::IDCANCEL, true); },
         [](auto& dialog) { Answer(dialog, platform::IDOK, true); },
+        [](auto& dialog) { Answer(dialog, platform::IDCANCEL, false); },
+        [](auto& dialog) { Answer(dialog, platform::IDCANCEL, false); },
         [](auto& dialog) { Answer(dialog, platform::IDCANCEL, false); },
     });
     Run(command::MeasureCupWearMetal);
@@ -204,6 +207,14 @@ TEST_F(OrthoCommandsTest, WithoutAnOrientationTheUserIsAsked) {
     }
     Run(command::MeasureCupWearPolyethylene);
     EXPECT_FALSE(State(command::MeasureCupWearPolyethylene).checked.value_or(false));
+
+    View().GetCurrentImage()->SetAttributeValue(tag::ViewPosition, "PA");
+    Run(command::MeasureCupWearMetal);
+    EXPECT_FALSE(State(command::MeasureCupWearMetal).checked.value_or(false));
+    View().GetCurrentImage()->SetAttributeValue(tag::ViewPosition, "AP");
+    Run(command::Mirror);
+    Run(command::MeasureCupWearMetal);
+    EXPECT_FALSE(State(command::MeasureCupWearMetal).checked.value_or(false));
 }
 
 TEST_F(OrthoCommandsTest, AToolForOneImageIsGoneWithIt) {

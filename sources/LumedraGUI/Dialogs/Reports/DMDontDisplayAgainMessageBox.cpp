@@ -12,8 +12,8 @@ void DMDontDisplayAgainMessageBox::SetWarning(platform::FormItems warning) {
     Bind(5992, isSwitchedOff);
 }
 
-int DMDontDisplayAgainMessageBox::DoModal() {
-    return ReadNumber(hide) != 0 ? platform::IDOK : Dialog::DoModal();
+int DMDontDisplayAgainMessageBox::DoModal(bool hasSpecialReason) {
+    return ReadNumber(hide) != 0 && !hasSpecialReason ? platform::IDOK : Dialog::DoModal();
 }
 
 // A refused write only means that the user is warned again next time.

@@ -6,7 +6,8 @@
 // A warning that the user may switch off for himself. From then on he is taken to have answered OK.
 class DMDontDisplayAgainMessageBox : public platform::Dialog {
 public:
-    int DoModal(); // at once when it is switched off
+    // At once when it is switched off, unless there is a special reason to warn.
+    int DoModal(bool hasSpecialReason = false);
 
 protected:
     DMDontDisplayAgainMessageBox(Setting hide, QWidget* parent); // which keeps the user's choice
