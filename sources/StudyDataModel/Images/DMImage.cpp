@@ -543,7 +543,8 @@ std::optional<double> DMImage::GetToldWidth() const {
     for (const auto spacing : {tag::ImagerPixelSpacing, tag::NominalScannedPixelSpacing, tag::PixelSpacing})
         if (const auto numbers = ParseNumbers(GetText(spacing)); numbers && numbers->back() > 0)
             return GetColumns() * numbers->back();
-    return std::nullopt;
+    const auto pixelWidth = dataset ? FindCommonPixelWidth(*dataset) : std::nullopt;
+    return pixelWidth ? std::optional(GetColumns() * *pixelWidth) : std::nullopt;
 }
 
 bool DMImage::IsXRayShadow() const {

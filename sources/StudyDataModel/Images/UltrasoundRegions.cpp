@@ -87,6 +87,17 @@ bool HasSeveralScales(const DMDataset& image) {
     return false;
 }
 
+std::optional<double> FindCommonPixelWidth(const DMDataset& image) {
+    DMDataset region;
+    for (std::size_t index = 0; image.GetSequenceItem(tag::SequenceOfUltrasoundRegions, index, region) == SUCCESS;
+         ++index) {
+        const auto width = FindPixelSize(region, xDirection), height = FindPixelSize(region, yDirection);
+        if (width && height)
+            return FitsAllRegions(*height, *width, image) ? width : std::nullopt;
+    }
+    return std::nullopt;
+}
+
 std::optional<DMCalibrationInfo> FindScaleAt(const std::vector<POINT>& points, const DMDataset& image) {
     std::optional<DMCalibrationInfo> common;
     for (const POINT point : points) {

@@ -514,6 +514,15 @@ TEST(DMImage, UltrasoundOfSeveralScalesHasNoCalibrationOfItsOwn) {
     }
 }
 
+TEST(DMImage, AnUltrasoundTellsHowWideItIs) { // which a wrong calibration contradicts
+    DMImage image;
+    Load(image, {});
+    EXPECT_FALSE(image.GetToldWidth());
+    AddRegion(image, "0", "49", MakeScale(seconds, "0.01", centimetresPerSecond, "-0.5"));
+    AddRegion(image, "50", "99", MakeScale(centimetres, "0.02", centimetres, "0.02"));
+    EXPECT_NEAR(image.GetToldWidth().value(), image.GetColumns() * 0.2, 1e-6);
+}
+
 TEST(DMImage, EachPartOfAnUltrasoundIsMeasuredByItsOwnScale) {
     DMImage image;
     Load(image, {{tag::PixelSpacing, "0.2\\0.1"}}); // which stretches it downwards
