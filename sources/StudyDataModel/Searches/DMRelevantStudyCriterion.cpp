@@ -3,6 +3,7 @@
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraInfrastructure/SettingTypes/DMRegistryDWORD.h"
+#include "Platform/Texts/TextCase.h"
 
 #include <algorithm>
 #include <set>
@@ -97,8 +98,9 @@ bool DMRelevantStudyCriterion::MatchesSeries(const DMDicomTreeElement& current,
 }
 
 bool DMRelevantStudyCriterion::CompareValues(const std::string& a, const std::string& b) const {
+    // Their names ignore case in the settings, too: two that differ by it alone cannot both be there.
     const auto contains = [](const auto& values, const std::string& value) {
-        return std::ranges::find(values, value) != values.end();
+        return std::ranges::find(values, platform::ToUpper(value), platform::ToUpper) != values.end();
     };
     if (contains(ignoredValues, a) || contains(ignoredValues, b))
         return false;

@@ -96,7 +96,7 @@ TEST_F(RelevantStudyTest, ValuesMayBeIgnoredOrCountAsEqual) {
         bool isRelevant;
     };
     const Case cases[] = {{"CR", "DX", true}, {"CR", "MR", false}, {"MR", "MR", true}, {"OT", "OT", false},
-                          {"", "", false},    {"mr", "MR", false}, {"US", "MG", true}};
+                          {"", "", false},    {"mr", "MR", false}, {"US", "MG", true}, {"cr", "DX", true}};
     for (const auto& [current, prior, isRelevant] : cases) {
         patient.RemoveAllChildren();
         AddStudy("1", "20040101", "10", current).SetSelected(true, true, false);
