@@ -91,6 +91,11 @@ private:
         around.KeepLook(GetState());
     }
 
+    void OnActivateView(bool activate, View* activated, View* deactivated) override {
+        DMFrameView::OnActivateView(activate, activated, deactivated);
+        around.update(); // which tells about this one
+    }
+
     // What the view around it follows
     void OnDisplaySetsChanged(const DMDisplaySetVectorHint&) override {}
     void OnDisplaySetsMerged() override {}
@@ -336,26 +341,41 @@ int DMViewportCompositeView::GetCaptionHeight() const {
     return fontMetrics().height();
 }
 
-// What is the same for all tiles stands below them, where it can be read however small they are. The most important
-// comes first.
+DMViewportCompositeView::Tile& DMViewportCompositeView::GetActiveTile() const {
+    const auto active = std::ranges::find(tiles, GetParentFrame()->GetActiveView());
+    return active == tiles.end() ? *tiles.front() : **active;
+}
+
+// Below the tiles it can be read however small they are. Radiographs may be of different sides, so the number of the
+// image stands with it. The most important comes first.
 QString DMViewportCompositeView::GetCaption() const {
     constexpr std::uint32_t identity[] = {tag::PatientName, tag::PatientID, tag::StudyDate};
-    const DMPresentationStateManager& state = tiles.front()->GetState();
+    Tile& tile = GetActiveTile();
+    const DMPresentationStateManager& state = tile.GetState();
     if (!state.GetFrame().IsValid())
         return {};
     QStringList warnings, names, others;
-    const ViewportTexts overlay(*tiles.front(), GetSeriesStatus());
+    const ViewportTexts overlay(tile, GetSeriesStatus());
+    const auto read = [](const DMAnnotation& annotation) {
+        const std::string text = dynamic_cast<const DMFixedTextAnnotation&>(annotation).GetText();
+        return QString::fromStdString(text).simplified();
+    };
+    for (Tile* const other : tiles)
+        if (other != &tile && other->isVisible() && !other->ShowsStack())
+            for (const ViewportTexts texts(*other, GetSeriesStatus()); const auto* const warning : texts.GetWarnings())
+                warnings += read(*warning);
     for (const auto& annotation : overlay.GetAnnotationList()) {
         const auto& text = dynamic_cast<const DMFixedTextAnnotation&>(*annotation);
-        const QString shown = QString::fromStdString(text.GetText()).simplified();
+        const QString shown = read(text);
         if (std::ranges::find(overlay.GetWarnings(), &text) != overlay.GetWarnings().end())
             warnings += shown;
         else if (std::ranges::find(identity, text.GetTag()) != std::end(identity))
             names += shown;
         else if (text.GetTag() == 0)
-            others += shown;
+            others.prepend(shown); // the side of the body comes last in the texts
     }
     if (const DMWindowLevel& window = state.GetWindowLevel(); !state.GetFrame().IsColor())
-        names += QString("WW: %1  WC: %2").arg(std::lround(window.GetWidth())).arg(std::lround(window.GetCenter()));
+        others += QString("WW: %1  WC: %2").arg(std::lround(window.GetWidth())).arg(std::lround(window.GetCenter()));
+    warnings.removeDuplicates();
     return (warnings + names + others).join("   ");
 }

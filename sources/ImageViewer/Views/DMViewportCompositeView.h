@@ -31,7 +31,8 @@ private:
     void KeepLook(const DMPresentationStateManager& state); // of a radiograph
     void StepByPages(int count);
     void Activate(Tile& tile);
-    void ActivateTile(); // in place of the view itself, or of a tile that has become empty
+    void ActivateTile();         // in place of the view itself, or of a tile that has become empty
+    Tile& GetActiveTile() const; // else the first one
     QString GetCaption() const;
     int GetCaptionHeight() const;
 

@@ -126,6 +126,27 @@ TEST_F(DMViewportCompositeViewTest, RadiographsKeepTheirOwnLook) {
     EXPECT_FALSE(GetTile(1).GetState().GetWindowLevel() == window);
 }
 
+TEST_F(DMViewportCompositeViewTest, TheLineBelowTheTilesIsAboutTheActiveOne) {
+    auto mammograms = samples::Mammography({.matrix = 64});
+    for (auto& make : mammograms) // as some devices send them
+        make = [make] {
+            auto image = make();
+            image->putAndInsertString(DCM_SeriesInstanceUID, "1.2.3");
+            return image;
+        };
+    Show(mammograms);
+    const auto getLine = [&] {
+        const QRect place(0, GetTile(2).geometry().bottom() + 1, GetViewport().width(), GetViewport().height());
+        return GetViewport().grab(place.intersected(GetViewport().rect())).toImage();
+    };
+    station.window->SetActiveView(&GetTile(0));
+    const QImage ofFirst = getLine();
+    station.window->SetActiveView(&GetTile(1));
+    EXPECT_NE(getLine(), ofFirst) << "it is of the other side";
+    station.window->SetActiveView(&GetTile(0));
+    EXPECT_EQ(getLine(), ofFirst);
+}
+
 TEST_F(DMViewportCompositeViewTest, SelectionReachesOverTheTiles) {
     Show(CtSlices(6));
     QTest::mouseClick(&GetTile(1), Qt::LeftButton);
