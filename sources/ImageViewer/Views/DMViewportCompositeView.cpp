@@ -38,6 +38,7 @@ public:
     void Redraw() override {
         DMFrameView::Redraw();
         around.ShareLook(*this);
+        around.update(around.GetCaptionPlace()); // which tells its window
     }
 
     DMViewPortPresentationState* FindState(const DMDisplaySet* set, const DMFrame& frame) override {
@@ -93,7 +94,7 @@ private:
 
     void OnActivateView(bool activate, View* activated, View* deactivated) override {
         DMFrameView::OnActivateView(activate, activated, deactivated);
-        around.update(); // which tells about this one
+        around.update(around.GetCaptionPlace()); // which tells about this one
     }
 
     // What the view around it follows
@@ -301,7 +302,7 @@ bool DMViewportCompositeView::ReapplyZoom() {
 
 void DMViewportCompositeView::PlaceTiles() {
     const int columns = matrix.GetColumns();
-    const QSize size(width() / columns, (height() - GetCaptionHeight()) / matrix.GetRows());
+    const QSize size(width() / columns, GetCaptionPlace().top() / matrix.GetRows());
     for (int index = 0; Tile* const tile : tiles) {
         tile->setGeometry({{index % columns * size.width(), index / columns * size.height()}, size});
         ++index;
@@ -332,13 +333,16 @@ void DMViewportCompositeView::paintEvent(QPaintEvent* event) {
         return DMFrameViewBase::paintEvent(event);
     QPainter painter(this);
     painter.fillRect(rect(), Qt::black);
+    const QRect place = GetCaptionPlace();
+    if (!event->rect().intersects(place))
+        return;
     painter.setPen(Qt::lightGray);
-    const QRect place(0, height() - GetCaptionHeight(), width(), GetCaptionHeight());
     painter.drawText(place, Qt::AlignCenter, fontMetrics().elidedText(GetCaption(), Qt::ElideRight, width()));
 }
 
-int DMViewportCompositeView::GetCaptionHeight() const {
-    return fontMetrics().height();
+QRect DMViewportCompositeView::GetCaptionPlace() const {
+    const int lineHeight = fontMetrics().height();
+    return {0, height() - lineHeight, width(), lineHeight};
 }
 
 DMViewportCompositeView::Tile& DMViewportCompositeView::GetActiveTile() const {

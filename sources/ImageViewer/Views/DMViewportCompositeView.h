@@ -34,7 +34,7 @@ private:
     void ActivateTile();         // in place of the view itself, or of a tile that has become empty
     Tile& GetActiveTile() const; // else the first one
     QString GetCaption() const;
-    int GetCaptionHeight() const;
+    QRect GetCaptionPlace() const;
 
     void OnDisplaySetsMerged() override;
     void OnImagesPlaced() override;
