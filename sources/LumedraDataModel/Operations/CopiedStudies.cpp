@@ -40,12 +40,6 @@ std::string DescribePatients(const std::vector<OwnedStudy>& studies, const std::
     return text;
 }
 
-void LogUnlessCancelled(const DMException& exception) {
-    if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
-        throw;
-    LogException(LogLevel::Warn, exception);
-}
-
 } // namespace
 
 CopiedStudies::CopiedStudies(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile,

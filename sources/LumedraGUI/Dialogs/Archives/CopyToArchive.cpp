@@ -103,12 +103,6 @@ bool LeaveOutPresentImages(Selection& selection, const BeforeCopy& known, const 
 
 using Doubts = std::vector<std::string>;
 
-void LogUnlessCancelled(const DMException& exception) {
-    if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
-        throw;
-    LogException(LogLevel::Warn, exception);
-}
-
 BeforeCopy AskDestination(const Selection& selection, const DMArchiveLocation& destination, Doubts& doubts) {
     BeforeCopy existing;
     try {

@@ -133,12 +133,15 @@ bool ReportDialog::IsStudyWhole() const {
         return true;
     const auto others = GetOpenStudiesBeside(*reported, document.GetWorkList());
     const std::vector<platform::WeakPointer<DMDicomTreeElement>> compared(others.begin(), others.end());
+    const auto areListed = [&] { // while the user waits, they may go
+        return study.Get() && std::ranges::all_of(compared, [](const auto& other) { return other.Get(); });
+    };
     ImageChanges changes;
     WithOpenArchive(document, [&](const DMPACSProfile& profile) {
-        changes = DMLumedraWorkflow::FindImageChanges(*reported, profile, 20s, others);
+        if (areListed())
+            changes = DMLumedraWorkflow::FindImageChanges(*reported, profile, 20s, others);
     });
-    const bool areListed = study.Get() && std::ranges::all_of(compared, [](const auto& other) { return other.Get(); });
-    if (areListed && !ConfirmsStudiesBeside(*reported, changes, others, "Store the report all the same?"))
+    if (areListed() && !ConfirmsStudiesBeside(*reported, changes, others, "Store the report all the same?"))
         return false;
     if (changes.removed.contains(report->GetImageKeys().FindAttribute(tag::SOPInstanceUID)->GetValue()))
         return true; // StoreDocument refuses it, and tells why
