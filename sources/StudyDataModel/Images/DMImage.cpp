@@ -524,10 +524,13 @@ double DMImage::GetPixelAspectRatio() const {
 
 double DMImage::FindRatioOfSpacing() const {
     constexpr double greatestDifference = 0.001; // some pixels in a large image, which nobody sees
+    double ratio = 0;
     for (const auto spacing : {tag::PixelSpacing, tag::ImagerPixelSpacing, tag::NominalScannedPixelSpacing})
-        if (const double ratio = ParseAspectRatio(GetText(spacing)); ratio > 0)
-            return std::abs(ratio - 1) < greatestDifference ? 1 : ratio;
-    return 1;
+        if (ratio == 0)
+            ratio = ParseAspectRatio(GetText(spacing));
+    if (ratio == 0)
+        ratio = FindRatioOfRegions(*dataset);
+    return std::abs(ratio - 1) < greatestDifference ? 1 : ratio;
 }
 
 bool DMImage::GetPixelSpacing(double& row, double& column, int frame) const {
@@ -543,8 +546,8 @@ std::optional<double> DMImage::GetToldWidth() const {
     for (const auto spacing : {tag::ImagerPixelSpacing, tag::NominalScannedPixelSpacing, tag::PixelSpacing})
         if (const auto numbers = ParseNumbers(GetText(spacing)); numbers && numbers->back() > 0)
             return GetColumns() * numbers->back();
-    const auto pixelWidth = dataset ? FindCommonPixelWidth(*dataset) : std::nullopt;
-    return pixelWidth ? std::optional(GetColumns() * *pixelWidth) : std::nullopt;
+    const auto scale = dataset ? FindCommonScale(*dataset) : std::nullopt;
+    return scale ? std::optional(GetColumns() * scale->spacingX) : std::nullopt;
 }
 
 bool DMImage::IsXRayShadow() const {

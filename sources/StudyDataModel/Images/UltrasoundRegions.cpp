@@ -87,15 +87,23 @@ bool HasSeveralScales(const DMDataset& image) {
     return false;
 }
 
-std::optional<double> FindCommonPixelWidth(const DMDataset& image) {
+std::optional<DMCalibrationInfo> FindCommonScale(const DMDataset& image) {
     DMDataset region;
     for (std::size_t index = 0; image.GetSequenceItem(tag::SequenceOfUltrasoundRegions, index, region) == SUCCESS;
          ++index) {
         const auto width = FindPixelSize(region, xDirection), height = FindPixelSize(region, yDirection);
         if (width && height)
-            return FitsAllRegions(*height, *width, image) ? width : std::nullopt;
+            return FitsAllRegions(*height, *width, image) ? std::optional(DMCalibrationInfo(*width, *height))
+                                                          : std::nullopt;
     }
     return std::nullopt;
+}
+
+double FindRatioOfRegions(const DMDataset& image) {
+    constexpr double greatest = 4; // beyond it one of the units is wrong, which must not distort the picture
+    const auto scale = FindCommonScale(image);
+    const double ratio = scale ? scale->spacingY / scale->spacingX : 1;
+    return ratio <= greatest && ratio >= 1 / greatest ? ratio : 1;
 }
 
 std::optional<DMCalibrationInfo> FindScaleAt(const std::vector<POINT>& points, const DMDataset& image) {

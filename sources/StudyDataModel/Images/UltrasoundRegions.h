@@ -12,8 +12,9 @@ class DMDataset;
 // Spectra have no lengths, and any spacing fits them.
 bool FitsAllRegions(double rowSpacing, double columnSpacing, const DMDataset& image);
 bool HasSeveralScales(const DMDataset& image); // none fits all regions then
-// The width of a pixel in millimetres, where all regions that show lengths have the same
-std::optional<double> FindCommonPixelWidth(const DMDataset& image);
+// That of all regions that show lengths, where they have the same
+std::optional<DMCalibrationInfo> FindCommonScale(const DMDataset& image);
+double FindRatioOfRegions(const DMDataset& image); // the height of a pixel there, divided by its width; else 1
 // Of the region in which all points lie, which are pixels of the image. None when they lie in several or outside. An
 // axis along which the region shows no lengths, but time or speed, has 0.
 std::optional<DMCalibrationInfo> FindScaleAt(const std::vector<POINT>& points, const DMDataset& image);

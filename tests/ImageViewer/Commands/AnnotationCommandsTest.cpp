@@ -40,7 +40,9 @@ unsigned GetClearingCommand(unsigned tool) {
 
 class AnnotationCommandsTest : public Test {
 protected:
-    AnnotationCommandsTest() { station.Show(samples::CrThorax({.matrix = 64})); }
+    explicit AnnotationCommandsTest(const samples::Images& images = samples::CrThorax({.matrix = 64})) {
+        station.Show(images);
+    }
 
     DMFrameView& View() { return station.GetView(); }
     const DMAnnotationsOverlay& Overlay() { return *View().GetCurrentImage()->GetAnnotationsOverlay(); }
@@ -520,6 +522,42 @@ TEST_F(CalibrationTest, ALengthThatMakesASliceSmallerThanItIsIsAskedAbout) {
     const test::ScriptedDialogs user({TypeLength("100"), TypeLength("110")});
     const test::ScriptedMessageBoxes boxes{platform::IDNO};
     EXPECT_DOUBLE_EQ(Calibrate(), 5.5);
+}
+
+// Only its region says that its pixels are twice as high as wide.
+class HighPixelsTest : public AnnotationCommandsTest {
+protected:
+    static constexpr double width = 4, height = 8; // in millimetres
+
+    HighPixelsTest() : AnnotationCommandsTest({MakeImage}) {}
+
+    static std::unique_ptr<DcmDataset> MakeImage() {
+        auto image = samples::Ultrasound({.matrix = 64, .images = 1}).front()();
+        DcmItem* region = nullptr;
+        EXPECT_TRUE(image->findAndGetSequenceItem(DCM_SequenceOfUltrasoundRegions, region).good());
+        region->putAndInsertFloat64(DCM_PhysicalDeltaX, width / 10);
+        region->putAndInsertFloat64(DCM_PhysicalDeltaY, height / 10);
+        return image;
+    }
+
+    void ClickPixels(POINT from, POINT to) {
+        const DMTransformation stretch = View().GetCurrentImage()->GetTransformation();
+        Click({stretch.ImageToDisplayPoint(from), stretch.ImageToDisplayPoint(to)});
+    }
+};
+
+TEST_F(HighPixelsTest, AKnownLengthInOneDirectionCalibratesBoth) {
+    const test::ScriptedDialogs user({TypeLength("80")});
+    Run(command::CalibrateWithLine);
+    ClickPixels({20, 10}, {40, 10});
+    for (const POINT end : {POINT{40, 10}, {20, 30}}) {
+        Run(command::MeasureLength);
+        ClickPixels({20, 10}, end);
+    }
+    std::vector<std::string> lengths;
+    for (const auto& annotation : Overlay().GetAnnotationList())
+        lengths.push_back(dynamic_cast<const DMLengthMeasurementAnnotation&>(*annotation).GetLabel().GetText());
+    EXPECT_THAT(lengths, ElementsAre("80.0 mm", "160.0 mm"));
 }
 
 TEST_F(AnnotationCommandsTest, WhatIsSelectedStaysSoWhenAnotherViewportChangesTheImage) {

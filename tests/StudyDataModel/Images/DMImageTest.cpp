@@ -523,6 +523,15 @@ TEST(DMImage, AnUltrasoundTellsHowWideItIs) { // which a wrong calibration contr
     EXPECT_NEAR(image.GetToldWidth().value(), image.GetColumns() * 0.2, 1e-6);
 }
 
+TEST(DMImage, AnUltrasoundIsDrawnInTheProportionsOfItsScale) {
+    for (const auto& [height, ratio] : {std::pair{"0.04", 2.0}, {"0.01", 0.5}, {"0.02001", 1.0}, {"20", 1.0}}) {
+        DMImage image;
+        Load(image, {});
+        AddRegion(image, "0", "99", MakeScale(centimetres, "0.02", centimetres, height));
+        EXPECT_DOUBLE_EQ(image.GetPixelAspectRatio(), ratio) << height;
+    }
+}
+
 TEST(DMImage, EachPartOfAnUltrasoundIsMeasuredByItsOwnScale) {
     DMImage image;
     Load(image, {{tag::PixelSpacing, "0.2\\0.1"}}); // which stretches it downwards
