@@ -61,6 +61,14 @@ protected:
     const fs::path folder = test::SandboxFolder() / "medium";
 };
 
+std::unique_ptr<DMDataset> RequestImagesOf(const char* study, const char* series) {
+    auto request = std::make_unique<DMDataset>();
+    request->SetValue(tag::QueryRetrieveLevel, "IMAGE");
+    request->SetValue(tag::StudyInstanceUID, test::UidOf(study));
+    request->SetValue(tag::SeriesInstanceUID, test::UidOf(series));
+    return request;
+}
+
 std::string PixelOf(const DMDataset& image) {
     return std::to_string(image.GetPixelData()[0] & 0xFF);
 }
@@ -94,6 +102,21 @@ TEST_F(DMDicomDirTest, OfAnImageThatTwoPatientsHaveReadsTheWantedOnes) {
     const auto medium = Open();
     for (const auto& [wanted, found] : {std::pair("FIRST", "FIRST"), {"SECOND", "SECOND"}, {"", "FIRST"}})
         EXPECT_EQ(Get(*medium, test::UidOf("A11"), wanted)->FindValue(tag::PatientID), found);
+}
+
+// As from a device that has begun its numbers anew: one UID for three images, and one for the series of two of them.
+TEST_F(DMDicomDirTest, TellsImagesWithTheSameUidApartByTheirSeriesAndStudy) {
+    test::WriteMedium(folder, {{"PID1", "A", "1", 11}, {"PID1", "A", "11", 1}, {"PID1", "A1", "1", 1}});
+    const auto medium = Open();
+    for (const auto& [study, series] : {std::pair("A", "A1"), {"A", "A11"}, {"A1", "A11"}}) {
+        const auto request = RequestImagesOf(study, series);
+        EXPECT_THAT(DMDicomDirFind(*medium, DicomCommandKind::Query).Query(*request), testing::SizeIs(1));
+        const auto image =
+            DMDicomDirGet(*medium, DicomCommandKind::GetImage).NAction(test::UidOf("A111"), request.get());
+        ASSERT_TRUE(image);
+        EXPECT_EQ(image->FindValue(tag::StudyInstanceUID), test::UidOf(study));
+        EXPECT_EQ(image->FindValue(tag::SeriesInstanceUID), test::UidOf(series));
+    }
 }
 
 TEST_F(DMDicomDirTest, ReadsImagesWholeSoThatTheMediumMayGo) {
@@ -198,6 +221,12 @@ TEST_F(DMDicomDirTest, TellsWhatIsLeftOfADiscWhenAnotherWasCopiedOverIt) {
     }
 }
 
+TEST_F(DMDicomDirTest, TellsOfAnotherDiscThatHasAnotherImageWithTheSameUid) {
+    test::WriteMedium(folder, {{"PID1", "A", "11", 1}});
+    test::WriteMedium(folder / "CD", {{"PID1", "A1", "1", 1}});
+    EXPECT_EQ(Open()->GetFoldersLeftOut(), "medium/CD");
+}
+
 TEST_F(DMDicomDirTest, MissesNothingOnADiscThatHasMoreThanItsDirectoryLists) {
     test::WriteMedium(folder, twoPatients);
     DcmFileFormat raw;
@@ -231,6 +260,17 @@ TEST_F(DMDicomDirTest, NoticesAnotherMedium) {
     EXPECT_THAT(Find(*medium, "STUDY", tag::PatientID, tag::StudyInstanceUID, test::UidOf("A")), ElementsAre("PID123"));
     EXPECT_THAT(Find(*medium, "STUDY", tag::PatientID), ElementsAre("OTHER"));
     EXPECT_TRUE(Get(*medium, test::UidOf("X17")));
+}
+
+TEST_F(DMDicomDirTest, NoticesAnotherMediumThatHasAnImageWithTheSameUid) {
+    test::WriteMedium(folder, {{"PID1", "A", "11", 1}});
+    const auto medium = Open();
+    fs::remove_all(folder);
+    test::WriteMedium(folder, {{"OTHER", "A1", "1", 1}});
+    const auto request = RequestImagesOf("A", "A11");
+    DMDicomDirGet get(*medium, DicomCommandKind::GetImage);
+    EXPECT_EQ(test::ErrorOf([&] { get.NAction(test::UidOf("A111"), request.get()); }),
+              DMDicomErrorCode::DICOMDIR_MOVED);
 }
 
 TEST_F(DMDicomDirTest, FollowsALinkThatLeadsToAnotherMediumNow) {

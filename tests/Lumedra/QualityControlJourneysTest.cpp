@@ -584,6 +584,32 @@ TEST_F(QualityControlJourneys, WhoImportsADiscHearsWhatOfItStaysOut) {
     });
 }
 
+// As from a device that has begun its numbers anew.
+TEST_F(QualityControlJourneys, OfADiscsImagesWithTheSameUidEachStudyHasItsOwn) {
+    const std::string disc = MakeDisc();
+    std::filesystem::copy(disc + "/1", disc + "/5");
+    for (const auto& command :
+         {std::vector<std::string>{"dcmodify", "-nb", "-m", "StudyInstanceUID=1.2.3", "-m", "SeriesInstanceUID=1.2.3.1",
+                                   "-m", "StudyDate=20230105", "-m", "AccessionNumber=OLD", "5"},
+          {"dcmmkdir", "+r", "1", "2", "3", "4", "5"}})
+        ASSERT_EQ(test::ServerProcess(command, disc).WaitForEnd(), 0);
+    const auto import = [&](int study, std::size_t images, std::initializer_list<int> answers) {
+        ClickProfile(*window, 0);
+        Choose("Hansen, A.");
+        ChooseRows(level::Study, 1, {study});
+        EXPECT_TRUE(test::ProcessEventsUntil([&] {
+            return document->GetQueries().IsIdle() && document->GetWorkList().GetSelectedImages().size() == images;
+        }));
+        return Order(command::ImportSelectedImages, {Click(nextButton), Click(writeButton), WaitForEnd}, answers);
+    };
+    WorkWithDisc(disc, [&] {
+        EXPECT_THAT(import(0, 1, {}), ElementsAre());
+        EXPECT_THAT(Ask("STUDY", {tag::PatientID, tag::StudyDate}), Contains("OTHER 20230105"));
+        EXPECT_THAT(import(1, 4, {IDOK}),
+                    ElementsAre(AllOf(StartsWith("1 of 4 images"), HasSubstr("1 of them in another study"))));
+    });
+}
+
 TEST_F(QualityControlJourneys, ADiscsImagesThatAreCompressedDoNotPassForDamagedOnes) {
     const std::string disc = MakeDisc();
     for (const char* const file : {"1", "2", "3", "4"})

@@ -62,23 +62,25 @@ DMDicomCommand::Datasets DMDicomDirFind::FindRecords(int level, const DMDataset&
         return responses;
     const std::vector<std::uint32_t> tags = GetTags(request);
     const std::uint32_t keyTag = level == level::Series ? tag::StudyInstanceUID : tag::SeriesInstanceUID;
-    std::string key;
-    request.FindString(keyTag, key);
+    const std::string key = request.FindValue(keyTag).value_or("");
+    const std::string study = request.FindValue(tag::StudyInstanceUID).value_or("");
+    const auto isWanted = [&](const DicomDirectory::Record& record) {
+        return level == level::Study || (!key.empty() && directory.IsBelow(record, level + 1, key) &&
+                                         directory.IsBelow(record, level::Study, study));
+    };
     for (const DicomDirectory::Record& record : directory.GetRecords()) {
-        const DicomDirectory::Record* parent = directory.GetParent(record);
-        const bool isBelowKey = !key.empty() && parent && parent->key == key;
-        if (record.level != level || !(isBelowKey || level == level::Study))
+        if (record.level != level || !isWanted(record))
             continue;
         auto response = std::make_unique<DMDataset>();
         if (level != level::Study)
             response->SetValue(keyTag, key);
-        if (const auto* const patient = directory.FindPatient(record);
+        if (const auto* const patient = directory.FindAncestor(record, level::Patient);
             patient && request.FindValue(tag::PatientID)) // nobody else's, also when it is empty
             response->SetValue(tag::PatientID, patient->key);
         if (level == level::Image && request.FindValue(tag::SOPInstanceUID))
             response->SetValue(tag::SOPInstanceUID, record.key);
         bool hasCharacterSet = directory.CopyValues(record, tags, *response);
-        if (level == level::Study && parent)
+        if (const auto* const parent = directory.GetParent(record); level == level::Study && parent)
             hasCharacterSet |= directory.CopyValues(*parent, tags, *response);
         if (!hasCharacterSet) // the images may know it
             response->RemoveTag(tag::SpecificCharacterSet);

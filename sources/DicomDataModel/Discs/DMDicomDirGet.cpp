@@ -25,10 +25,14 @@ void CheckAddress(const std::string& address) {
         RefuseAddress("ConnectionString invalid", "connection string invalid");
 }
 
-std::filesystem::path FindImageFile(const DMDicomDirFile& medium, const std::string& sopInstanceUid,
-                                    const std::string& patientId) {
+DicomDirectory::ImageKeys ReadKeys(const std::string& sopInstanceUid, const DMDataset* request) {
+    const auto read = [&](std::uint32_t tag) { return request ? request->FindValue(tag).value_or("") : ""; };
+    return {sopInstanceUid, read(tag::SeriesInstanceUID), read(tag::StudyInstanceUID), read(tag::PatientID)};
+}
+
+std::filesystem::path FindImageFile(const DMDicomDirFile& medium, const DicomDirectory::ImageKeys& wanted) {
     CheckAddress(medium.GetAddress());
-    const std::string* fileId = medium.GetDicomDir()->FindImage(sopInstanceUid, patientId);
+    const std::string* fileId = medium.GetDicomDir()->FindImage(wanted);
     return fileId ? medium.FindFile(*fileId) : std::filesystem::path();
 }
 
@@ -49,10 +53,10 @@ std::unique_ptr<DMDataset> LoadImage(const std::filesystem::path& file, const st
 
 std::unique_ptr<DMDataset> DMDicomDirGet::NAction(const std::string& sopInstanceUid, DMDataset* request) {
     DMDicomDirFile& medium = DMDicomDirFile::From(connection);
+    const DicomDirectory::ImageKeys wanted = ReadKeys(sopInstanceUid, request);
     std::unique_ptr<DMDataset> image;
     try {
-        const auto patientId = request ? request->FindValue(tag::PatientID) : std::nullopt;
-        const std::filesystem::path file = FindImageFile(medium, sopInstanceUid, patientId.value_or(""));
+        const std::filesystem::path file = FindImageFile(medium, wanted);
         if (!file.empty())
             image = LoadImage(file, sopInstanceUid);
     } catch (const DMException&) {
@@ -60,7 +64,10 @@ std::unique_ptr<DMDataset> DMDicomDirGet::NAction(const std::string& sopInstance
     } catch (const std::exception&) {
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "Unknown exception");
     }
-    if (!image && !medium.ValidateMedia()) {
+    // Another medium may have an image with the same UID, too.
+    const bool isAsListed = image && (wanted.studyInstanceUid.empty() ||
+                                      image->FindValue(tag::StudyInstanceUID) == wanted.studyInstanceUid);
+    if (!isAsListed && !medium.ValidateMedia()) {
         medium.Fail();
         throw DMException(DMDicomErrorCode::DICOMDIR_MOVED, "DicomDir media has changed, refresh worklist");
     }

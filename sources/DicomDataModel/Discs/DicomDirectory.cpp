@@ -173,21 +173,38 @@ DicomDirectory::DicomDirectory(const std::filesystem::path& path) : identity(Ide
             images.emplace(record.key, &record);
 }
 
-const Record* DicomDirectory::FindPatient(const Record& record) const {
-    const Record* above = GetParent(record);
-    while (above && above->level != level::Patient)
-        above = GetParent(*above);
-    return above;
+const Record* DicomDirectory::FindAncestor(const Record& record, int level) const {
+    const Record* ancestor = &record;
+    while (ancestor && ancestor->level != level)
+        ancestor = GetParent(*ancestor);
+    return ancestor;
 }
 
-const std::string* DicomDirectory::FindImage(const std::string& sopInstanceUid, const std::string& patientId) const {
-    const auto [first, last] = images.equal_range(sopInstanceUid);
-    const auto rank = [&](const auto& entry) {
-        const Record* const patient = FindPatient(*entry.second);
-        return std::pair(!patient || patient->key != patientId, entry.second);
+bool DicomDirectory::IsBelow(const Record& record, int level, const std::string& key) const {
+    const Record* const ancestor = FindAncestor(record, level);
+    return key.empty() || (ancestor && ancestor->key == key);
+}
+
+DicomDirectory::ImageKeys DicomDirectory::GetImageKeys(const Record& image) const {
+    const auto getKey = [&](int level) {
+        const Record* const ancestor = FindAncestor(image, level);
+        return ancestor ? ancestor->key : "";
     };
-    const auto found = std::ranges::min_element(first, last, {}, rank);
-    return found == last ? nullptr : &found->second->fileId;
+    return {image.key, getKey(level::Series), getKey(level::Study), getKey(level::Patient)};
+}
+
+const std::string* DicomDirectory::FindImage(const ImageKeys& wanted) const {
+    const auto [first, last] = images.equal_range(wanted.sopInstanceUid);
+    const Record* found = nullptr;
+    const auto rank = [&](const Record* image) {
+        const Record* const patient = FindAncestor(*image, level::Patient);
+        return std::pair(!patient || patient->key != wanted.patientId, image);
+    };
+    for (const auto& [uid, image] : std::ranges::subrange(first, last))
+        if (IsBelow(*image, level::Study, wanted.studyInstanceUid) &&
+            IsBelow(*image, level::Series, wanted.seriesInstanceUid) && (!found || rank(image) < rank(found)))
+            found = image;
+    return found ? &found->fileId : nullptr;
 }
 
 bool DicomDirectory::CopyValues(const Record& record, std::span<const std::uint32_t> tags, DMDataset& target) const {

@@ -22,6 +22,14 @@ public:
         std::size_t item = 0; // its place in the file
     };
 
+    // UIDs alone do not name an image: a device may have begun its numbers anew. What is not known is empty.
+    struct ImageKeys {
+        std::string sopInstanceUid;
+        std::string seriesInstanceUid;
+        std::string studyInstanceUid;
+        std::string patientId;
+    };
+
     explicit DicomDirectory(const std::filesystem::path& path);
     DicomDirectory(const DicomDirectory&) = delete;
     DicomDirectory& operator=(const DicomDirectory&) = delete;
@@ -38,12 +46,16 @@ public:
         return record.parent < 0 ? nullptr : &records[static_cast<std::size_t>(record.parent)];
     }
 
-    // Null when the directory does not say whose the record is. A medium may have a study for several patients.
-    const Record* FindPatient(const Record& record) const;
+    // The record itself or the one above it on this level. Null when the directory does not tell.
+    const Record* FindAncestor(const Record& record, int level) const;
+    // Whether the record lies below the one with this key. True when the key is not known.
+    bool IsBelow(const Record& record, int level, const std::string& key) const;
+
+    ImageKeys GetImageKeys(const Record& image) const;
 
     // The ID of the image's file; null when there is none. When several patients have the image, the ID of the wanted
     // one's.
-    const std::string* FindImage(const std::string& sopInstanceUid, const std::string& patientId) const;
+    const std::string* FindImage(const ImageKeys& wanted) const;
 
     // Adds those of the attributes to the data set that the record holds and the data set does not. False when the
     // record does not tell its character set.

@@ -34,14 +34,16 @@ bool IsDicomFile(const fs::path& file) {
 }
 
 // Empty when the file holds no image. Many discs have raw data and the like, too, which their directories leave out.
-std::string ReadImageUid(const fs::path& file) {
+DicomDirectory::ImageKeys ReadImageKeys(const fs::path& file) {
     if (!IsDicomFile(file))
         return {};
     try {
         const DMDataset dataset(file.string());
-        const std::string sopClass = dataset.FindValue(tag::SOPClassUID).value_or("");
-        return dcmIsImageStorageSOPClassUID(sopClass.c_str()) ? dataset.FindValue(tag::SOPInstanceUID).value_or("")
-                                                              : "";
+        const auto read = [&](std::uint32_t tag) { return dataset.FindValue(tag).value_or(""); };
+        if (!dcmIsImageStorageSOPClassUID(read(tag::SOPClassUID).c_str()))
+            return {};
+        return {read(tag::SOPInstanceUID), read(tag::SeriesInstanceUID), read(tag::StudyInstanceUID),
+                read(tag::PatientID)};
     } catch (const DMException&) {
         return {};
     }
@@ -69,8 +71,8 @@ public:
     bool HasFile(const fs::path& file) const { return files.contains(ToListedName(file)); }
 
     bool LacksImageOf(const fs::path& file) const {
-        const std::string uid = ReadImageUid(file);
-        return !uid.empty() && !HasImage(uid);
+        const DicomDirectory::ImageKeys image = ReadImageKeys(file);
+        return !image.sopInstanceUid.empty() && !HasImage(image);
     }
 
     // Some discs have a second directory of the same images.
@@ -78,8 +80,9 @@ public:
         if (!directory)
             return true;
         try {
-            return std::ranges::any_of(DicomDirectory(FindDirectoryFile(folder)).GetRecords(), [&](const auto& record) {
-                return record.level == level::Image && !HasImage(record.key);
+            const DicomDirectory other(FindDirectoryFile(folder));
+            return std::ranges::any_of(other.GetRecords(), [&](const auto& record) {
+                return record.level == level::Image && !HasImage(other.GetImageKeys(record));
             });
         } catch (const DMException&) {
             return true;
@@ -87,7 +90,7 @@ public:
     }
 
 private:
-    bool HasImage(const std::string& uid) const { return directory && directory->FindImage(uid, ""); }
+    bool HasImage(const DicomDirectory::ImageKeys& image) const { return directory && directory->FindImage(image); }
 
     const DicomDirectory* directory;
     std::set<std::string> files;

@@ -209,8 +209,10 @@ std::unique_ptr<DMDataset> DMLoadImageWorkflow::MakeRequest() const {
     if (fileName.empty() && !wantsBestQuality && !isOnDisc)
         return nullptr;
     auto request = std::make_unique<DMDataset>();
-    if (isOnDisc)
+    if (isOnDisc) {
+        image.PutInto(*request);
         request->SetValue(tag::PatientID, image.patientId);
+    }
     if (!fileName.empty())
         request->SetValue(tag::FileName, fileName);
     if (wantsBestQuality)

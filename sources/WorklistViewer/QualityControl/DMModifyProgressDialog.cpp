@@ -225,10 +225,16 @@ void DMModifyProgressDialog::TellOutcome() const {
     const auto* const importing = dynamic_cast<const DMQCActionImport*>(&action);
     if (importing && left == 0 && failure.empty()) { // as after a first try that was cut off
         const std::string owners = importing->DescribeOwnersOfPresentImages();
+        const auto doubtful = importing->CountPresentImagesOfOtherStudies();
         platform::ShowMessageBox(std::to_string(failed) + " of " + totalText + " images were in the archive already" +
                                      (owners.empty() ? "." : ", for " + owners + ".") +
                                      " These were left as they are, even if the disc has newer ones." +
-                                     (confirmed > 0 ? " The others are there now, too." : ""),
+                                     (confirmed > 0 ? " The others are there now, too." : "") +
+                                     (doubtful > 0 ? "\n\nThe archive has " + std::to_string(doubtful) +
+                                                         " of them in another study than the disc. Compare them: some "
+                                                         "devices give different images the same UID, and then the "
+                                                         "disc's own was not stored."
+                                                   : ""),
                                  MessageBoxIcon::Information);
         return;
     }

@@ -99,11 +99,16 @@ void DMQCActionImport::CheckAccessionNumbers(const std::string& patientId) {
 // An import that was cut off may have given it another number. One study has one.
 void DMQCActionImport::CheckStoredPart(const std::string& accessionNumber) {
     for (const auto& uid : GetOwnStudies())
-        for (const auto& study : FindStudies(tag::StudyInstanceUID, uid))
-            if (const auto* const stored = study.FindAttribute(tag::AccessionNumber);
-                stored && !stored->GetValue().empty() && stored->GetValue() != accessionNumber)
-                Refuse("The archive has images of this study already, under the accession number " +
-                       stored->GetValue() + ". Enter this number for the others, too.");
+        for (const auto& study : FindStudies(tag::StudyInstanceUID, uid)) {
+            const auto* const told = study.FindAttribute(tag::AccessionNumber);
+            const std::string stored = told ? told->GetValue() : "";
+            if (stored != accessionNumber)
+                Refuse("The archive has images of this study already, " +
+                       (stored.empty()
+                            ? "without an accession number, and may keep it so. Leave the number empty for the others, "
+                              "too. Then have the whole study corrected in the archive."
+                            : "under the accession number " + stored + ". Enter this number for the others, too."));
+        }
 }
 
 void DMQCActionImport::RemoveUnchangedAttributes() {
@@ -160,6 +165,18 @@ std::string DMQCActionImport::DescribeOwnersOfPresentImages() const {
     } catch (const DMException& exception) {
         LogException(LogLevel::Warn, exception);
         return "";
+    }
+}
+
+std::size_t DMQCActionImport::CountPresentImagesOfOtherStudies() const {
+    try {
+        const auto archived = FindStudiesOfImages(presentImages, GetArchiveLocation(), 20s);
+        return static_cast<std::size_t>(std::ranges::count_if(presentImages, [&](const auto& image) {
+            return archived.contains(image.first) && !IsInStudy(archived, image);
+        }));
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Warn, exception);
+        return 0;
     }
 }
 

@@ -24,6 +24,8 @@ public:
 
     // Whose the images are that the archive held already. Empty when it does not tell.
     std::string DescribeOwnersOfPresentImages() const;
+    // Those that the archive has in another study only. It may be another image with the same UID.
+    std::size_t CountPresentImagesOfOtherStudies() const;
 
 protected:
     void RemoveUnchangedAttributes() override;

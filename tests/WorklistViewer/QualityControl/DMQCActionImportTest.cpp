@@ -71,6 +71,7 @@ TEST_F(DMQCActionImportTest, ImagesComeAsTheyAreUnlessTheArchiveHasThem) {
     EXPECT_EQ(all.GetHint(), platform::LoadString(20056)); // the study is there by now
     EXPECT_EQ(CarryOut(all), 0);
     EXPECT_EQ(all.GetFailedTransactionCount(), 1);
+    EXPECT_EQ(all.CountPresentImagesOfOtherStudies(), 0);
     EXPECT_THAT(GetImported(), SizeIs(images.size()));
 
     DMQCActionImport another("", master, images);
@@ -106,6 +107,7 @@ TEST_F(DMQCActionImportTest, TellsWhoseImagesAreThatHaveGotAnotherStudySinceTheD
     EXPECT_EQ(CarryOut(again), 0);
     EXPECT_EQ(again.GetFailedTransactionCount(), images.size());
     EXPECT_THAT(again.DescribeOwnersOfPresentImages(), testing::AllOf(HasSubstr("Hansen, Änne"), HasSubstr("ID NEW")));
+    EXPECT_EQ(again.CountPresentImagesOfOtherStudies(), images.size());
 }
 
 TEST_F(DMQCActionImportTest, NoticesThatAnotherWorkstationChangesThePatientMeanwhile) {
@@ -198,6 +200,19 @@ TEST_F(DMQCActionImportTest, TheRestOfAStudyComesUnderTheAccessionNumberOfWhatWa
     EXPECT_EQ(CarryOut(rest), 0);
     EXPECT_THAT(::AskArchive(receiver, "IMAGE", {tag::AccessionNumber}),
                 testing::AllOf(SizeIs(images.size()), testing::Each("GIVEN")));
+}
+
+// Which an archive may never take for a study that it has without one.
+TEST_F(DMQCActionImportTest, ANumberThatOnlyTheRestOfAStudyWouldBringIsNotLostUnnoticed) {
+    const auto images = GetImages("A1");
+    DMQCActionImport first("", master, {images.front()}), rest("", master, images);
+    first.SetModifiedAttributes(Edit(first, {{tag::AccessionNumber, ""}}));
+    EXPECT_EQ(CarryOut(first), 0);
+    rest.SetModifiedAttributes(Edit(rest, {{tag::AccessionNumber, "TYPED"}}));
+    EXPECT_FALSE(rest.IsValid());
+    EXPECT_THAT(rest.GetHint(), HasSubstr("without an accession number"));
+    rest.SetModifiedAttributes(Edit(rest, {{tag::AccessionNumber, ""}}));
+    EXPECT_TRUE(rest.IsValid()) << rest.GetHint();
 }
 
 TEST_F(DMQCActionImportTest, AStudyStaysItsOwnBesideOneWithTheSameAccessionNumberWhenTheUserWantsThat) {
