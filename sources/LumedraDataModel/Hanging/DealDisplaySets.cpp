@@ -31,7 +31,8 @@
 // 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
 //    never lies in the place of an earlier one nor the other way round, one breast in the place of the other only when
 //    that was not examined and its own places are taken, and no stack where its study has one in the plane that is
-//    asked for. Viewports that choose stacks by more than their plane stay empty.
+//    asked for. Viewports that choose stacks by more than their plane stay empty. Tiles with room for a whole series
+//    show it from its beginning, unless they are for one breast.
 // 4. When no viewport finds what it asks for, all take what there is, in its order. With places for one breast alone,
 //    they take no mammogram that may as well be of the other.
 //
@@ -271,7 +272,7 @@ private:
     std::size_t CountPlaces(const ViewPort& viewPort) const; // for what this one asks for
     std::optional<StandardMammograms::Place> FindPlace(const Choice& choice) const;
     Choices PairBreasts(Choices choices, std::size_t places) const;
-    void LineUpBreasts(Choices& choices, std::size_t places) const;
+    void LineUpBreasts(Choices& choices, const ViewPort& viewPort) const;
     std::string GetSide(const Choice& choice) const;
     void RemoveStudiesWithPlacesOfTheirOwn(DisplaySets& sets) const;
     static void GiveEachStudyAPlace(Choices& choices, std::size_t places);
@@ -355,7 +356,7 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
     const Choices all = choices;
     const std::size_t places = CountPlaces(viewPort);
     PutMainImagesFirst(choices);
-    LineUpBreasts(choices, places);
+    LineUpBreasts(choices, viewPort);
     const auto isEarlier = [this](const Choice& choice) {
         return choice.images.displaySet && !IsToBeRead(*choice.images.displaySet);
     };
@@ -363,7 +364,7 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
     if (choices.size() > places || (!choices.empty() && isEarlier(choices.front()))) {
         choices = all;
         PutMainImagesFirst(choices, MammogramOrder::NewestStudyFirst);
-        LineUpBreasts(choices, places);
+        LineUpBreasts(choices, viewPort);
     }
     GiveEachStudyAPlace(choices, std::min(choices.size(), places));
     // Where the earlier limbs have half of the places for themselves, that beside a limb without one stays empty.
@@ -544,8 +545,11 @@ Choices Dealer::PairBreasts(Choices choices, std::size_t places) const {
 }
 
 // New views of one breast lie beside their old ones. What they are not compared with follows in pairs where there is
-// room, and else at least with no left breast on the left of a right one.
-void Dealer::LineUpBreasts(Choices& choices, std::size_t places) const {
+// room, and else at least with no left breast on the left of a right one. Tiles show both breasts in one viewport.
+void Dealer::LineUpBreasts(Choices& choices, const ViewPort& viewPort) const {
+    if (viewPort.IsTiled())
+        return;
+    const std::size_t places = CountPlaces(viewPort);
     if (mammograms.AreOfBothBreasts()) {
         choices = PairBreasts(choices, places);
         return;
@@ -702,7 +706,11 @@ DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const ShownImages& sho
     };
     const bool isGuess = GetSide(*found).empty() && IsMammogram(*found->images.displaySet->GetSeries()) &&
                          IsForOneBreast() && std::ranges::any_of(choices, fitsAsWell);
-    return isGuess ? DealtImages() : found->images;
+    if (isGuess)
+        return {};
+    const bool fitsAsAWhole =
+        asked.side.empty() && found->images.displaySet->GetFrameCount() <= CountShownAtOnce(viewPort);
+    return fitsAsAWhole ? DealtImages{found->images.displaySet} : found->images;
 }
 
 // With places for both, mammograms that do not tell their sides hang as in a grid.

@@ -98,6 +98,30 @@ TEST_F(DealDisplaySetsTest, GridsShowAllThatThereIs) {
     }
 }
 
+TEST_F(DealDisplaySetsTest, TilesShowAWholeSeriesBesideOneOfItsRadiographs) {
+    const DMHangingProtocolMonitorViewPort single;
+    auto tiled = single;
+    tiled.tileMatrix = {2, 2};
+    const auto show = [&] {
+        Hang({{{true, 1, 1, true, {single}}, {true, 1, 1, true, {tiled}}}, "Tiles"});
+        LoadSeries(0);
+        return GetDeal();
+    };
+    AddSeries("MG", 2);
+    for (const auto& image : study.GetChildren().front()->GetChildren()) {
+        image->SetAttributeValue(tag::ViewPosition, "CC");
+        image->SetAttributeValue(tag::ImageLaterality, ValueOf(*image, tag::InstanceNumber).back() == '1' ? "L" : "R");
+    }
+    EXPECT_THAT(show(), ElementsAre("a2", "a")) << "the right breast comes first, but not to tiles with both";
+
+    tiled.mDisplayCriteria.SetCriteria({{tag::SeriesDescription, CriteriumOperator::IsEqual, {"another"}}});
+    for (const auto& [count, inTiles] : {std::pair(4, "a"), {5, "a2"}}) {
+        study.RemoveAllChildren();
+        AddSeries("DX", count);
+        EXPECT_THAT(show(), ElementsAre("a", inTiles)) << count;
+    }
+}
+
 TEST_F(DealDisplaySetsTest, AScintigramIsSeenFromAllSides) {
     for (const auto& [frames, viewPorts] :
          {std::pair(2U, Names{"a", "a1", ""}), {8U, {"a", "a1", "a1"}}, {60U, {"a", "", ""}}}) {
