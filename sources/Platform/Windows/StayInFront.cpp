@@ -24,6 +24,14 @@ QWindow* FindFullScreenWindowBelow(const QWidget& window) {
     return found == windows.end() ? nullptr : (*found)->windowHandle();
 }
 
+// The window to which the open dialog belongs, perhaps by way of others that are open behind it, or null
+QWindow* FindDialogOwner() {
+    QWindow* owner = QGuiApplication::modalWindow();
+    while (owner && owner->isModal())
+        owner = owner->transientParent();
+    return owner;
+}
+
 class FrontKeeper : public QObject {
 public:
     explicit FrontKeeper(QWidget& window) : QObject(&window), window(window) {
@@ -56,9 +64,11 @@ private:
 
     void OnShow() {
         fullScreenWindow = FindFullScreenWindowBelow(window);
-        const QWindow* const dialog = QGuiApplication::modalWindow();
-        const bool isBesideDialog = dialog && !fullScreenWindow; // without an owner it would belong to the dialog, too
-        BelongTo(isBesideDialog ? dialog->transientParent() : fullScreenWindow.data());
+        QWindow* const ownerOfDialog = FindDialogOwner();
+        if (ownerOfDialog)
+            dialogOwner = ownerOfDialog;
+        // Without an owner it would belong to the dialog, too.
+        BelongTo(fullScreenWindow ? fullScreenWindow.data() : ownerOfDialog);
         UpdateLayers();
         isLayerTold = false;
         QMetaObject::invokeMethod(this, &FrontKeeper::RaiseDialog, Qt::QueuedConnection);
@@ -83,12 +93,12 @@ private:
     }
 
     // Without an owner it belongs to all windows, and none comes in front of it when it is clicked. The desktop learns
-    // it when the dialog is shown.
+    // it when the dialog is shown, so it is too late for one that was open before this window.
     void StayBehindDialog() {
-        QWindow* const dialog = QGuiApplication::modalWindow();
-        if (dialog && !dialog->isExposed()) {
-            dialogOwner = dialog->transientParent();
-            dialog->setTransientParent(nullptr);
+        if (!dialogOwner) {
+            dialogOwner = FindDialogOwner();
+            if (dialogOwner)
+                QGuiApplication::modalWindow()->setTransientParent(nullptr);
         }
         RaiseDialog();
     }
@@ -142,8 +152,7 @@ private:
 
     // In their order, as each comes to the front of its new layer
     static void UpdateLayers() {
-        const QWindow* const dialog = QGuiApplication::modalWindow();
-        const bool wouldHideDialog = dialog && dialog->transientParent();
+        const bool wouldHideDialog = FindDialogOwner();
         const bool isFirst = QGuiApplication::applicationState() == Qt::ApplicationActive && !wouldHideDialog;
         for (const FrontKeeper* const keeper : keepers)
             if (QWindow* const window = keeper->window.windowHandle())
@@ -155,7 +164,7 @@ private:
     QWidget& window;
     bool isLayerTold = false;           // since it was shown
     QPointer<QWindow> fullScreenWindow; // below this one when it was shown
-    QPointer<QWindow> dialogOwner;      // before the dialog that is open belonged to all windows
+    QPointer<QWindow> dialogOwner;      // the dialog that is open may belong to all windows by now
 };
 
 } // namespace

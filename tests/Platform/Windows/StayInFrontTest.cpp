@@ -27,20 +27,31 @@ TEST(StayInFront, AWindowBelongsToTheOneThatCoversItsMonitor) {
     EXPECT_TRUE(report.isVisible());
 }
 
-TEST(StayInFront, ADialogThatIsOpenAlreadyIsNotHidden) {
-    QWidget images, report;
-    images.show();
-    images.activateWindow();
-    QDialog question(&images);
-    question.setModal(true);
-    question.show();
-    platform::StayInFront(report);
-    report.show();
-    const auto isOnTop = [&] { return report.windowHandle()->flags().testFlag(Qt::WindowStaysOnTopHint); };
-    EXPECT_FALSE(isOnTop());
-    EXPECT_EQ(report.windowHandle()->transientParent(), images.windowHandle()) << "or the desktop keeps it in front";
-    question.close();
-    EXPECT_TRUE(test::ProcessEventsUntil(isOnTop));
+TEST(StayInFront, DialogsThatAreOpenAlreadyAreNotHidden) {
+    for (const bool hasAnotherInFront : {false, true}) {
+        SCOPED_TRACE(hasAnotherInFront);
+        QWidget images, report;
+        images.show();
+        images.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&images)) << "else nothing is on top";
+        QDialog question(&images), another(&question);
+        question.setModal(true);
+        question.show();
+        another.setModal(true);
+        if (hasAnotherInFront)
+            another.show();
+        platform::StayInFront(report);
+        report.show();
+        const auto isOnTop = [&] { return report.windowHandle()->flags().testFlag(Qt::WindowStaysOnTopHint); };
+        EXPECT_FALSE(isOnTop());
+        EXPECT_EQ(report.windowHandle()->transientParent(), images.windowHandle())
+            << "or the desktop keeps it in front";
+        report.activateWindow();
+        another.close();
+        question.close();
+        EXPECT_TRUE(test::ProcessEventsUntil(isOnTop));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return images.isActiveWindow(); })) << "the user goes on there";
+    }
 }
 
 TEST(StayInFront, AClickDoesNotPutAWindowInFrontOfADialog) {
