@@ -366,23 +366,41 @@ TEST_F(QualityControlJourneys, WhoHasMovedAnImageIsToldOfALateOneAlsoWhenHeHasSe
     });
 }
 
-TEST_F(QualityControlJourneys, WhoMarksAStudyWhileTheArchiveDoesNotAnswerHearsLaterWhoseItIs) {
-    Work([&] {
-        Choose("Berg, Bo");
-        Execute(command::ViewImages);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->AreImagesShown(); }));
-        CorrectElsewhere("B7", "Berg^Bob");
-        archive.Order("fault find status 0xA700");
-        const auto views = document->GetViews();
-        const auto image = std::ranges::find_if(views, [](auto* view) { return dynamic_cast<DMFrameView*>(view); });
-        (*image)->OnCmdMsg(command::MarkDiagnosed, 0, {});
-        archive.Order("clear");
-        const ScriptedMessageBoxes boxes{platform::IDNO};
-        ClickProfile(*window, 1);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
-        EXPECT_THAT(boxes.Texts(),
-                    ElementsAre(HasSubstr("it was listed as Berg, Bo (B1). Now it belongs to Berg, Bob (B7).")));
-    });
+class UnansweredMark : public QualityControlJourneys {
+protected:
+    // What the reader hears once the archive answers again.
+    void ExpectToldLater(const std::function<void()>& changeElsewhere, const testing::Matcher<std::string>& news) {
+        Work([&] {
+            Choose("Berg, Bo");
+            Execute(command::ViewImages);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->AreImagesShown(); }));
+            changeElsewhere();
+            archive.Order("fault find status 0xA700");
+            const auto views = document->GetViews();
+            const auto image = std::ranges::find_if(views, [](auto* view) { return dynamic_cast<DMFrameView*>(view); });
+            (*image)->OnCmdMsg(command::MarkDiagnosed, 0, {});
+            archive.Order("clear");
+            const ScriptedMessageBoxes boxes{platform::IDNO};
+            ClickProfile(*window, 1);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
+            EXPECT_THAT(boxes.Texts(), ElementsAre(news));
+        });
+    }
+};
+
+TEST_F(UnansweredMark, IsFollowedByWhoseTheStudyIs) {
+    ExpectToldLater([&] { CorrectElsewhere("B7", "Berg^Bob"); },
+                    HasSubstr("it was listed as Berg, Bo (B1). Now it belongs to Berg, Bob (B7)."));
+}
+
+TEST_F(UnansweredMark, IsFollowedByTheSidesThatWereCorrected) {
+    const auto makeCorrected = [] {
+        auto image = samples::CrThorax({.patient = bo, .matrix = 16}).front()();
+        image->putAndInsertString(DCM_PatientOrientation, "R\\F");
+        return image;
+    };
+    ExpectToldLater([&] { Send(samples::Save({samples::Images{makeCorrected}}, test::SandboxFolder() / "corrected")); },
+                    HasSubstr("PatientOrientation: L\\F, now R\\F"));
 }
 
 TEST_F(QualityControlJourneys, LateImagesAreAnnouncedAlsoUnderTheNameThatTheirPatientHasGotMeanwhile) {

@@ -133,7 +133,8 @@ std::optional<NewPlace> FindOtherPlace(const DiskNote& formerStudy, const DMDico
     return place;
 }
 
-// Empty when all is as it was. A name that was corrected is news only with others, or when it had not been asked for.
+// Empty when all is as it was. A name that was corrected is news only with others, or when it had not been asked for;
+// sides, descriptions and the like only then.
 std::string DescribeChanges(const ImageChanges& changes, const std::optional<NewPlace>& newPlace,
                             const std::set<std::string>& known, const DiskNote& study) {
     const std::string since = IsFormer(study) ? "since you moved some to " + study.Get(field::newPlace) + ": "
@@ -156,6 +157,9 @@ std::string DescribeChanges(const ImageChanges& changes, const std::optional<New
                 changes.patient->former + ". Now it belongs to " + changes.patient->present + ".";
     if (isUnasked && changes.addedReports > 0)
         news += "\nReports and comments of others that you may not have seen: " + std::to_string(changes.addedReports);
+    if (isUnasked)
+        for (const std::string& correction : changes.corrections)
+            news += "\nCorrected since you opened it: " + correction;
     return news;
 }
 
@@ -218,8 +222,10 @@ void LateImages::Follow(const DMDicomTreeElement& study, const ImageChanges& kno
     images.insert(known.removed.begin(), known.removed.end());
     auto fields = NoteStudy(study, profile);
     AddImages(fields, field::known, images);
-    if (known.areUnknown)
+    if (known.areUnknown) {
         fields[field::unasked] = "Y";
+        NoteKnownValues(fields, study);
+    }
     if (earlier)
         KeepArchiveName(fields, *earlier);
     Follow(study, std::move(fields));

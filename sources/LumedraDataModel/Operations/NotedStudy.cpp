@@ -16,7 +16,7 @@ namespace field {
 constexpr const char* characterSet = "Character Set";
 constexpr const char* otherPatient = "Other Patient ";
 constexpr const char* series = "Series ";
-constexpr const char* corrected = "Corrected ";
+constexpr const char* known = "Corrected "; // by the user himself, or as he has read it
 } // namespace field
 
 const std::string wantedSeries = "Wanted " + XmlTagName(tag::SeriesInstanceUID);
@@ -62,6 +62,10 @@ std::string GetUid(const DMDicomTreeElement& element) {
     return GetValue(element, DMPACSMetaModel::GetUniqueKeyTag(element.GetLevel()));
 }
 
+std::string NameKnownValue(const DMDicomTreeElement& element, std::uint32_t tag) {
+    return field::known + XmlTagName(tag) + GetUid(element);
+}
+
 // The element itself, or one below it
 DMDicomTreeElement* Find(DMDicomTreeElement& element, const std::string& uid) {
     if (GetUid(element) == uid)
@@ -87,6 +91,13 @@ DiskNote::Fields NoteStudy(const DMDicomTreeElement& study, const DMPACSProfile&
     for (const auto& series : study.GetChildren())
         fields[field::series + GetValue(*series, tag::SeriesInstanceUID)] = ListImages(*series);
     return fields;
+}
+
+void NoteKnownValues(DiskNote::Fields& notedStudy, const DMDicomTreeElement& element) {
+    for (const auto& [tag, value] : GetCorrectableValues(element))
+        notedStudy[NameKnownValue(element, tag)] = value;
+    for (const auto& child : element.GetChildren())
+        NoteKnownValues(notedStudy, *child);
 }
 
 DiskNote::Fields NoteFormerStudy(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile,
@@ -126,7 +137,7 @@ void NoteCorrections(DiskNote::Fields& ownedStudy, const DMDicomTreeElement& ele
     for (const auto tag :
          GetCorrectableTags(element.GetLevel(), GetValue(element, tag::Modality, Relatives::Ancestors)))
         if (const auto* const value = newValues.FindAttribute(tag)) {
-            ownedStudy[field::corrected + XmlTagName(tag) + GetUid(element)] = value->GetValue();
+            ownedStudy[NameKnownValue(element, tag)] = value->GetValue();
             if (element.GetLevel() == level::Study)
                 continue;
             const auto& series = element.GetLevel() == level::Series ? element : *element.GetParent();
@@ -159,7 +170,7 @@ std::unique_ptr<DMDicomTreeElement> ReadNotedStudy(const DiskNote& note) {
     ForEachField(note, field::series,
                  [&](const auto& uid, const auto& value) { study->AddChild(ReadSeries(uid, value)); });
     constexpr std::size_t tagLength = 8;
-    ForEachField(note, field::corrected, [&](const std::string& tagAndUid, const auto& value) {
+    ForEachField(note, field::known, [&](const std::string& tagAndUid, const auto& value) {
         if (auto* const element = Find(*study, tagAndUid.substr(tagLength)))
             element->SetAttributeValue(ParseHexTag(tagAndUid.substr(0, tagLength)), value);
     });

@@ -12,6 +12,8 @@ class DMPACSProfile;
 
 // A note of a study tells which images the user knows: enough for RememberImages.
 DiskNote::Fields NoteStudy(const DMDicomTreeElement& study, const DMPACSProfile& profile);
+// How this study, series or image is listed, and all below it, as far as corrections of it matter to readers.
+void NoteKnownValues(DiskNote::Fields& notedStudy, const DMDicomTreeElement& element);
 // What stays when these images of one study go, and may still come to their series, or to the study if nothing stays.
 // Also to those of which the earlier note tells this.
 DiskNote::Fields NoteFormerStudy(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile,
