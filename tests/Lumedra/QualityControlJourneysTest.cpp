@@ -852,6 +852,46 @@ TEST_F(QualityControlJourneys, WhoCopiesHearsWhoElseHasTheImagesInTheOtherArchiv
     });
 }
 
+// The device has begun its numbers anew.
+TEST_F(QualityControlJourneys, WhoCopiesTwoStudiesHearsThatOneLosesAnImageWhoseUidTheOtherHasToo) {
+    const samples::Patient jan{.id = "J1", .name = "Doppel^Jan"};
+    const auto former = samples::CrThorax({.patient = jan, .matrix = 16}).front(),
+               latter = samples::CrThorax({.patient = jan, .number = 2, .date = "20250110", .matrix = 16}).front();
+    const auto uid = [&] {
+        OFString value;
+        former()->findAndGetOFString(DCM_SOPInstanceUID, value);
+        return value;
+    }();
+    const auto twin = [&] {
+        auto image = latter();
+        image->putAndInsertOFStringArray(DCM_SOPInstanceUID, uid);
+        return image;
+    };
+    const test::ForeignArchive orthanc(test::ForeignArchive::Maker::Orthanc,
+                                       {{"XQZAE", 3000}, {"ARCHIVE", archive.Port()}},
+                                       samples::Save({{former, twin}}, test::SandboxFolder() / "twins"));
+    Work([&] {
+        const DMArchiveLocation location("Orthanc", "127.0.0.1", orthanc.AeTitle(), orthanc.Port(),
+                                         ArchiveLocationType::Archive, "", false, 0);
+        auto& locations = document->GetArchiveLocations();
+        locations.UpdateArchiveLocation(location, location);
+        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
+        profile.SetArchiveLocation(locations.FindArchiveLocation("Orthanc"));
+        profile.SetSearchFilter(nullptr);
+        ClickProfile(*window, 0);
+        Choose("Doppel, Jan");
+        ChooseRows(level::Study, 1, {0, 1});
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->GetQueries().IsSelectionKnown(); }));
+        const ScriptedDialogs user({Click(IDOK)});
+        const ScriptedMessageBoxes boxes{platform::IDYES, IDOK};
+        Execute(command::CopyToArchive);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
+        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("missing in Local: 1"),
+                                               AllOf(HasSubstr("Completed (2/2)"), HasSubstr("\n1 of Doppel, Jan"))));
+    });
+    EXPECT_THAT(Ask("IMAGE", {tag::PatientID}), Contains("J1").Times(1));
+}
+
 TEST_F(QualityControlJourneys, WhoCopiesHearsWhoseTheImagesAreAndThatSomebodyHasCorrectedThemMeanwhile) {
     test::PracticeArchive other;
     Work([&] {

@@ -86,6 +86,7 @@ std::string CopiedStudies::DescribeDifferences() const {
             differences = "\n\n" + destination.GetName() +
                           " had images of this before. Archives either keep those as they are or replace them: look "
                           "whether corrections and measurements are right there.";
+        differences += DescribeMissingImages(present);
         differences += DescribeOtherOwners(present);
         differences += DescribeLaterImages();
     } catch (const DMException&) { // the user does not wait for more, or the archive does not tell it
@@ -168,10 +169,27 @@ bool CopiedStudies::MayHaveReplaced(const StudiesOfImages& present) const {
                : std::ranges::any_of(images, [this](const auto& image) { return IsInStudy(known.images, image); });
 }
 
+// Most archives keep one image of each UID, and some devices give several images the same.
+std::string CopiedStudies::DescribeMissingImages(const StudiesOfImages& present) const {
+    std::string text;
+    for (const auto& [uid, study] : studies) {
+        const auto missing = std::ranges::count_if(images, [&](const auto& image) {
+            return image.second == uid && present.contains(image.first) && !IsInStudy(present, image);
+        });
+        if (missing > 0)
+            text += "\n" + std::to_string(missing) + " of " + study;
+    }
+    return text.empty() ? ""
+                        : "\n\nImages are missing in " + destination.GetName() +
+                              ", which has others with the same UID in another study:" + text;
+}
+
 // Some archives keep images in the study that they were moved from, or send those of each study.
 std::string CopiedStudies::DescribeOtherOwners(const StudiesOfImages& present) const {
+    StudiesOfImages stored = images;
+    std::erase_if(stored, [&](const auto& image) { return !IsInStudy(present, image); });
     std::string text;
-    for (const auto& other : DescribeOtherStudies(images, present, destination, 5s))
+    for (const auto& other : DescribeOtherStudies(stored, present, destination, 5s))
         text += "\n\nIn " + destination.GetName() + " another study has " + other;
     return text.empty() ? "" : text + "\nHave them deleted there from where they do not belong.";
 }

@@ -41,6 +41,7 @@ private:
     std::string DescribeCorrections() const;
     std::string DescribeWhatWasKept(const std::vector<OwnedStudy>& here, const std::vector<OwnedStudy>& there) const;
     bool MayHaveReplaced(const StudiesOfImages& present) const; // what the destination had before
+    std::string DescribeMissingImages(const StudiesOfImages& present) const;
     std::string DescribeOtherOwners(const StudiesOfImages& present) const;
     std::string DescribeLaterImages() const;
 

@@ -231,9 +231,9 @@ void DMModifyProgressDialog::TellOutcome() const {
                                      " These were left as they are, even if the disc has newer ones." +
                                      (confirmed > 0 ? " The others are there now, too." : "") +
                                      (doubtful > 0 ? "\n\nThe archive has " + std::to_string(doubtful) +
-                                                         " of them in another study than the disc. Compare them: some "
-                                                         "devices give different images the same UID, and then the "
-                                                         "disc's own was not stored."
+                                                         " of them in another study than they were to come into. "
+                                                         "Compare them: some devices give different images the same "
+                                                         "UID, and then the disc's own was not stored."
                                                    : ""),
                                  MessageBoxIcon::Information);
         return;

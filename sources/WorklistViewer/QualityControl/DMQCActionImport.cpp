@@ -4,6 +4,7 @@
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
@@ -16,6 +17,20 @@
 #include <algorithm>
 
 using namespace std::chrono_literals;
+
+namespace {
+
+std::string GetAccessionNumber(const DMDicomAttributesContainer& study) {
+    const auto* const number = study.FindAttribute(tag::AccessionNumber);
+    return number ? number->GetValue() : "";
+}
+
+std::string DescribeStoredPart(const std::string& accessionNumber) {
+    return "The archive has images of this study already, " +
+           (accessionNumber.empty() ? "without an accession number" : "under the accession number " + accessionNumber);
+}
+
+} // namespace
 
 DMQCActionImport::DMQCActionImport(const std::string& description, const DMArchiveLocation& location,
                                    const Images& images)
@@ -53,8 +68,11 @@ void DMQCActionImport::CheckTarget(Attributes& values) {
             Refuse(platform::FormatString(text::StudyPartlyStored, {*owner}));
         else if (GetSourceSpreadLevel() <= level::Study)
             CheckStoredPart(GetNewValue(values, tag::AccessionNumber));
-        else
+        else {
             CheckAccessionNumbers(values.FindAttribute(tag::PatientID)->GetValue());
+            if (valid)
+                CheckStoredParts();
+        }
     } catch (const DMException& exception) {
         RefuseUnknown(exception);
     }
@@ -100,14 +118,35 @@ void DMQCActionImport::CheckAccessionNumbers(const std::string& patientId) {
 void DMQCActionImport::CheckStoredPart(const std::string& accessionNumber) {
     for (const auto& uid : GetOwnStudies())
         for (const auto& study : FindStudies(tag::StudyInstanceUID, uid)) {
-            const auto* const told = study.FindAttribute(tag::AccessionNumber);
-            const std::string stored = told ? told->GetValue() : "";
+            const std::string stored = GetAccessionNumber(study);
             if (stored != accessionNumber)
-                Refuse("The archive has images of this study already, " +
-                       (stored.empty()
-                            ? "without an accession number, and may keep it so. Leave the number empty for the others, "
-                              "too. Then have the whole study corrected in the archive."
-                            : "under the accession number " + stored + ". Enter this number for the others, too."));
+                Refuse(DescribeStoredPart(stored) +
+                       (stored.empty() ? ", and may keep it so. Leave the number empty for the others, too. Then have "
+                                         "the whole study corrected in the archive."
+                                       : ". Enter this number for the others, too."));
+        }
+}
+
+// Likewise each of several studies, whose numbers the user cannot change. What the archive has already brings none.
+void DMQCActionImport::CheckStoredParts() {
+    const auto images = GetSources();
+    for (const auto& uid : GetOwnStudies())
+        for (const auto& study : FindStudies(tag::StudyInstanceUID, uid)) {
+            const std::string stored = GetAccessionNumber(study);
+            std::vector<DMDicomTreeElement*> others;
+            std::ranges::copy_if(images, std::back_inserter(others), [&](const DMImage* image) {
+                return GetStoredValue(*image, tag::StudyInstanceUID) == uid &&
+                       image->GetDataset()->FindValue(tag::AccessionNumber).value_or("") != stored;
+            });
+            if (others.empty())
+                continue;
+            const auto present = FindStudiesOfImages(ReadStudiesOfImages(others), GetArchiveLocation(), 20s);
+            const auto isNew = [&](const auto* image) {
+                return !present.contains(GetStoredValue(*image, tag::SOPInstanceUID));
+            };
+            if (std::ranges::any_of(others, isNew))
+                return Refuse(DescribeStudy(*others.front()) + ":\n" + DescribeStoredPart(stored) +
+                              ". Import this study alone: then you can change the number of its other images.");
         }
 }
 

@@ -41,6 +41,7 @@ private:
     std::optional<std::string> FindOtherOwner(const std::string& patientId, const std::set<std::string>& studies) const;
     void CheckAccessionNumbers(const std::string& patientId);
     void CheckStoredPart(const std::string& accessionNumber);
+    void CheckStoredParts();
     Attributes GetNewValues(const DMImage& image) const;
     Owners FindTarget() const; // of all studies of the patient
     void StoreImage(const DMImage& image);

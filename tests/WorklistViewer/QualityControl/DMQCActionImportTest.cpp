@@ -202,6 +202,25 @@ TEST_F(DMQCActionImportTest, TheRestOfAStudyComesUnderTheAccessionNumberOfWhatWa
                 testing::AllOf(SizeIs(images.size()), testing::Each("GIVEN")));
 }
 
+TEST_F(DMQCActionImportTest, TheRestOfOneOfSeveralStudiesBringsItNoSecondAccessionNumber) {
+    const auto images = GetImages("A1"), others = GetImages("A1", 1);
+    const auto import = [&](Images selected, const Changes& changes) {
+        DMQCActionImport action("", master, selected);
+        action.SetModifiedAttributes(Edit(action, changes));
+        if (!action.IsValid())
+            return action.GetHint();
+        EXPECT_EQ(CarryOut(action), 0);
+        return std::string();
+    };
+    auto both = images;
+    both.insert(both.end(), others.begin(), others.end());
+    EXPECT_EQ(import({images.front()}, {{tag::AccessionNumber, "GIVEN"}}), "");
+    EXPECT_THAT(import(both, {}), testing::AllOf(HasSubstr("GIVEN"), HasSubstr("alone")));
+    EXPECT_EQ(import(images, {{tag::AccessionNumber, "GIVEN"}}), "");
+    EXPECT_EQ(import(both, {}), "") << "nothing of the first one is left to come";
+    EXPECT_THAT(GetImported(), SizeIs(both.size()));
+}
+
 // Which an archive may never take for a study that it has without one.
 TEST_F(DMQCActionImportTest, ANumberThatOnlyTheRestOfAStudyWouldBringIsNotLostUnnoticed) {
     const auto images = GetImages("A1");

@@ -157,6 +157,17 @@ void AskSource(const Selection& selection, const DMArchiveLocation& source, Doub
     }
 }
 
+// Some devices give several images the same UID.
+void CompareWithEachOther(const StudiesOfImages& images, const DMArchiveLocation& destination, Doubts& doubts) {
+    std::size_t surplus = 0;
+    for (auto image = images.begin(); image != images.end(); image = images.upper_bound(image->first))
+        surplus += images.count(image->first) - 1;
+    if (surplus > 0)
+        doubts.push_back("Some of the selected images have the same UID. Most archives keep only one of them.\nImages "
+                         "that may then be missing in " +
+                         destination.GetName() + ": " + std::to_string(surplus));
+}
+
 // One question for all of them.
 bool WantsCopyDespite(const Doubts& doubts) {
     constexpr std::size_t mostDoubts = 5;
@@ -178,6 +189,7 @@ std::optional<BeforeCopy> Confirm(Selection& selection, const DMArchiveLocation&
         Doubts doubts;
         auto existing = AskDestination(selection, destination, doubts);
         AskSource(selection, source, doubts);
+        CompareWithEachOther(selection.images, destination, doubts);
         if (WantsCopyDespite(doubts) && LeaveOutPresentImages(selection, existing, destination))
             return existing;
     } catch (const DMException& exception) {
@@ -231,9 +243,8 @@ void CopyToArchive(DMLumedraDoc& document, QWidget* parent) {
         return;
     known->askSource = std::move(changes);
     auto images = document.GetCurrentWorkList().GetSelectedImageElements(); // which may have changed meanwhile
-    std::erase_if(images, [&](const auto* image) {
-        return !selection.images.contains(image->GetAttributeValue(tag::SOPInstanceUID).value_or(""));
-    });
+    std::erase_if(images,
+                  [&](auto* image) { return !IsInStudy(selection.images, *ReadStudiesOfImages({image}).begin()); });
     if (!images.empty())
         DMLumedraWorkflow(document.GetOperations().CreateObserver()).CopyTo(images, profile, destination, *known);
 }
