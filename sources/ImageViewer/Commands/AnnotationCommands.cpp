@@ -59,21 +59,32 @@ void Arm(const platform::Document& document, std::optional<ArmedTool> tool) {
 }
 
 // The detector behind a patient shows him larger than he is, but never several times as large, and slices have their
-// true size. Where the length makes the image wider than its detector, or that much narrower, the user decides.
-bool IsLikely(double millimetres, double imageWidth, const DMImage& image) {
+// true size. Where the length makes the image higher than its detector, or that much lower, the user decides.
+bool IsLikely(double millimetres, double imageHeight, const DMImage& image) {
     constexpr double inaccuracy = 1.02;
     const double greatestMagnification = image.IsXRayShadow() ? 5 : inaccuracy;
     constexpr unsigned useAllTheSame = 6121;
-    const double told = image.GetToldWidth().value_or(imageWidth);
-    if (imageWidth <= inaccuracy * told && imageWidth * greatestMagnification >= told)
+    const double told = image.GetToldHeight().value_or(imageHeight);
+    if (imageHeight <= inaccuracy * told && imageHeight * greatestMagnification >= told)
         return true;
     const std::string length = FormatExactly(millimetres);
-    const auto toCentimetres = [](double width) { return FormatNumber(width / 10, 1); };
-    return platform::ShowMessageBox({.text = platform::FormatString(useAllTheSame, {length, toCentimetres(imageWidth),
+    const auto toCentimetres = [](double height) { return FormatNumber(height / 10, 1); };
+    return platform::ShowMessageBox({.text = platform::FormatString(useAllTheSame, {length, toCentimetres(imageHeight),
                                                                                     toCentimetres(told), length}),
                                      .buttons = platform::MessageBoxButtons::YesNo,
                                      .icon = platform::MessageBoxIcon::Question,
                                      .defaultIsNo = true}) == platform::IDYES;
+}
+
+// As every length, that of a known line is its depth where ultrasound shows movement over time; its label says so, too.
+double MeasureInPixels(DMAnnotation& known, const DMImage& image) {
+    auto* const line = dynamic_cast<DMCalibrateMeasurementAnnotation*>(&known);
+    if (!line)
+        return 2 * dynamic_cast<const DMCalibrateCircleMeasurementAnnotation&>(known).GetRadius();
+    DMCalibrationInfo calibration = line->GetCalibration();
+    calibration.ofDepths = image.GetCalibrationOf(line->GetMeasurement()).ofDepths;
+    line->SetCalibration(calibration);
+    return calibration.MeasureInPixels(line->GetLine().GetStart(), line->GetLine().GetEnd()).Length();
 }
 
 } // namespace
@@ -277,26 +288,29 @@ std::optional<double> AnnotationCommands::AskForLength(double pixels, const Show
         if (dialog.DoModal() != platform::IDOK || !drawnOn.IsStillShown())
             break;
         const double millimetres = dialog.GetMillimetres();
-        if (IsLikely(millimetres, GetImageSize().cx * millimetres / pixels, *view.GetCurrentImage()))
+        if (IsLikely(millimetres, GetImageSize().cy * millimetres / pixels, *view.GetCurrentImage()))
             return millimetres;
     }
     return std::nullopt;
 }
 
 // What the user knows of the image gives all measurements their unit.
-void AnnotationCommands::Calibrate(const DMAnnotation& known) {
+void AnnotationCommands::Calibrate(DMAnnotation& known) {
     if (!view.GetCurrentImage()->MayBeCalibrated()) {
         view.update();
         platform::ShowMessageBox(
             "The parts of this image differ in scale, which it tells itself. It cannot be calibrated as a whole.");
         return;
     }
+    const double pixels = MeasureInPixels(known, *view.GetCurrentImage());
+    if (pixels == 0) {
+        view.update();
+        platform::ShowMessageBox("This line covers time alone. Draw one from one depth to another.");
+        return;
+    }
     const ShownFrame drawnOn(view);
     beingMeasured = &known;
     view.update();
-    const auto* const line = dynamic_cast<const DMCalibrateMeasurementAnnotation*>(&known);
-    const double pixels = line ? line->GetLine().GetLength()
-                               : 2 * dynamic_cast<const DMCalibrateCircleMeasurementAnnotation&>(known).GetRadius();
     const std::optional<double> millimetres = AskForLength(pixels, drawnOn);
     if (!drawnOn.IsStillShown())
         return;

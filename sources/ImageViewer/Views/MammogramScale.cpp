@@ -13,7 +13,7 @@ namespace {
 
 struct FittedMammogram {
     DMFrameViewBase* view;
-    float columnWidth; // in millimetres; 0: it has its own scale
+    float pixelSize; // in millimetres; 0: it has its own scale
 };
 
 bool HasWindowForItself(const DMFrameViewBase& view) {
@@ -21,12 +21,12 @@ bool HasWindowForItself(const DMFrameViewBase& view) {
     return frame && frame->HasEnlargedViewport();
 }
 
-float FindColumnWidth(const DMFrameViewBase& view) {
+float FindPixelSize(const DMFrameViewBase& view) {
     const DMImage* const image = view.GetCurrentImage();
     const bool isBesideOthers = view.GetPlace() && view.GetState().FindFittingZoom() > 0 && !HasWindowForItself(view);
     if (!image || !isBesideOthers || !IsMammogram(*image))
         return 0;
-    return static_cast<float>(image->GetToldWidth().value_or(0) / image->GetColumns());
+    return static_cast<float>(image->GetToldHeight().value_or(0) / image->GetRows());
 }
 
 } // namespace
@@ -36,12 +36,12 @@ void FitMammogramsAlike(const DMLumedraDoc& document) {
     std::vector<FittedMammogram> views;
     for (platform::View* const each : document.GetViews())
         if (auto* const view = dynamic_cast<DMFrameViewBase*>(each))
-            views.push_back({view, FindColumnWidth(*view)});
+            views.push_back({view, FindPixelSize(*view)});
     float scale = none; // pixels of the screen for a millimetre
-    for (const auto& [view, columnWidth] : views)
-        if (columnWidth > 0)
-            scale = std::min(scale, view->GetState().FindFittingZoom() / columnWidth);
-    for (const auto& [view, columnWidth] : views)
-        if (view->GetState().LimitFit(columnWidth > 0 ? scale * columnWidth : none))
+    for (const auto& [view, pixelSize] : views)
+        if (pixelSize > 0)
+            scale = std::min(scale, view->GetState().FindFittingZoom() / pixelSize);
+    for (const auto& [view, pixelSize] : views)
+        if (view->GetState().LimitFit(pixelSize > 0 ? scale * pixelSize : none))
             view->Redraw();
 }

@@ -23,6 +23,8 @@
 #include "StudyDataModel/Looks/DMPresentationState.h"
 #include "StudyDataModel/WorkList/LettersOfNames.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace {
@@ -542,12 +544,15 @@ bool DMImage::GetPixelSpacing(double& row, double& column, int frame) const {
     return true;
 }
 
-std::optional<double> DMImage::GetToldWidth() const {
-    for (const auto spacing : {tag::ImagerPixelSpacing, tag::NominalScannedPixelSpacing, tag::PixelSpacing})
-        if (const auto numbers = ParseNumbers(GetText(spacing)); numbers && numbers->back() > 0)
-            return GetColumns() * numbers->back();
+std::optional<double> DMImage::GetToldHeight() const {
+    std::array spacings{tag::ImagerPixelSpacing, tag::NominalScannedPixelSpacing, tag::PixelSpacing};
+    if (!IsXRayShadow())
+        std::ranges::reverse(spacings); // a slice has pixels of its own, whatever the detector's are
+    for (const auto spacing : spacings)
+        if (const auto numbers = ParseNumbers(GetText(spacing)); numbers && numbers->front() > 0)
+            return GetRows() * numbers->front();
     const auto scale = dataset ? FindCommonScale(*dataset) : std::nullopt;
-    return scale ? std::optional(GetColumns() * scale->spacingX) : std::nullopt;
+    return scale && scale->spacingY > 0 ? std::optional(GetRows() * scale->spacingY) : std::nullopt;
 }
 
 bool DMImage::IsXRayShadow() const {
@@ -616,7 +621,7 @@ void DMImage::FollowAspectRatio(DMCalibrationInfo& calibration) const {
 }
 
 bool DMImage::MayBeCalibrated() const {
-    return !dataset || !HasSeveralScales(*dataset);
+    return !dataset || FindCommonScale(*dataset);
 }
 
 bool DMImage::SetCalibration(const DMCalibrationInfo& calibration) {
@@ -639,6 +644,8 @@ DMCalibrationInfo DMImage::GetCalibrationOf(const DMMeasurementAnnotation& measu
     if (dataset && ReachPartWithoutLengths(points, *dataset)) {
         const bool isLength = measurement.GetType() == AnnotationType::LengthMeasurement;
         calibration.ofDepths = region && region->spacingY > 0 && isLength;
+        calibration.overTime = region.has_value();
+        calibration.isMixed |= ReachSeveralSpeeds(points, *dataset);
         calibration.spacingX = calibration.spacingY = calibration.ofDepths ? calibration.spacingY : 0;
     }
     return calibration;

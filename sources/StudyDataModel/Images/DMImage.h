@@ -125,9 +125,9 @@ public:
     // The height of a pixel divided by its width; that of the spacing where the image does not tell it.
     double GetPixelAspectRatio() const;
     bool GetPixelSpacing(double& row, double& column, int frame = 1) const;
-    bool IsXRayShadow() const;                  // and no slice
-    double GetMagnification() const;            // of a part of the breast that lies far above the detector; else 1
-    std::optional<double> GetToldWidth() const; // in millimetres, of the detector or film if there was one
+    bool IsXRayShadow() const;                   // and no slice
+    double GetMagnification() const;             // of a part of the breast that lies far above the detector; else 1
+    std::optional<double> GetToldHeight() const; // in millimetres, of the detector or film of a radiograph
     // The size of a pixel after the aspect ratio has stretched the image, which is where annotations live. False when
     // the image tells none.
     bool GetCalibration(DMCalibrationInfo& calibration, int frame = 1) const;

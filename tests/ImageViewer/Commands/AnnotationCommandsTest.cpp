@@ -489,7 +489,7 @@ auto TypeLength(const char* length) {
 
 } // namespace
 
-// The image is 52 pixels and 286 mm wide, and 20 pixels of it are 100 mm of the patient.
+// The image is 64 pixels and 352 mm high, and 20 pixels of it are 100 mm of the patient.
 class CalibrationTest : public AnnotationCommandsTest {
 protected:
     CalibrationTest() { View().GetCurrentImage()->SetAttributeValue(tag::ImagerPixelSpacing, "5.5\\5.5"); }
@@ -508,9 +508,9 @@ TEST_F(CalibrationTest, ALengthThatNoPatientFitsIsAskedAbout) {
         const test::ScriptedDialogs user({TypeLength("1000"), TypeLength("10"), TypeLength("100")});
         const test::ScriptedMessageBoxes boxes{platform::IDNO, platform::IDNO};
         EXPECT_DOUBLE_EQ(Calibrate(), 5);
-        EXPECT_THAT(boxes.Texts(), ElementsAre(AllOf(HasSubstr("is 1000 mm long"), HasSubstr("260.0 cm wide"),
-                                                     HasSubstr("a width of 28.6 cm")),
-                                               HasSubstr("2.6 cm wide")));
+        EXPECT_THAT(boxes.Texts(), ElementsAre(AllOf(HasSubstr("is 1000 mm long"), HasSubstr("320.0 cm high"),
+                                                     HasSubstr("a height of 35.2 cm")),
+                                               HasSubstr("3.2 cm high")));
     }
     const test::ScriptedDialogs user({TypeLength("120")});
     const test::ScriptedMessageBoxes boxes{platform::IDYES};
@@ -558,6 +558,35 @@ TEST_F(HighPixelsTest, AKnownLengthInOneDirectionCalibratesBoth) {
     for (const auto& annotation : Overlay().GetAnnotationList())
         lengths.push_back(dynamic_cast<const DMLengthMeasurementAnnotation&>(*annotation).GetLabel().GetText());
     EXPECT_THAT(lengths, ElementsAre("80.0 mm", "160.0 mm"));
+}
+
+// Its pixels are 2 mm high, and time runs sideways.
+class MovementTest : public AnnotationCommandsTest {
+protected:
+    MovementTest() : AnnotationCommandsTest({MakeImage}) {}
+
+    static std::unique_ptr<DcmDataset> MakeImage() {
+        auto image = samples::Ultrasound({.matrix = 64, .images = 1}).front()();
+        DcmItem* region = nullptr;
+        EXPECT_TRUE(image->findAndGetSequenceItem(DCM_SequenceOfUltrasoundRegions, region).good());
+        region->putAndInsertUint16(DCM_PhysicalUnitsXDirection, 4);
+        region->putAndInsertFloat64(DCM_PhysicalDeltaY, 0.2);
+        return image;
+    }
+};
+
+TEST_F(MovementTest, ALengthIsTheDepthFromWhichTheUserHasCalibrated) {
+    const test::ScriptedDialogs user({TypeLength("80"), TypeLength("40")});
+    const test::ScriptedMessageBoxes boxes{platform::IDNO, platform::IDOK};
+    Run(command::CalibrateWithLine);
+    Click({{20, 20}, {35, 40}});
+    Run(command::MeasureLength);
+    Click({{20, 20}, {35, 40}});
+    const auto& length = dynamic_cast<const DMLengthMeasurementAnnotation&>(*Overlay().GetAnnotationList().front());
+    EXPECT_EQ(length.GetLabel().GetText(), "40.0 mm");
+    Run(command::CalibrateWithLine);
+    Click({{20, 45}, {35, 45}});
+    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("tells a height of"), HasSubstr("covers time alone")));
 }
 
 TEST_F(AnnotationCommandsTest, WhatIsSelectedStaysSoWhenAnotherViewportChangesTheImage) {

@@ -142,7 +142,7 @@ TEST(DMFrameViewBase, MammogramsHaveOneScaleWhateverTheSizeOfTheirDetector) {
     const auto images = station.Show(mammograms, 2, 2);
     const auto getScale = [&](int index) {
         const DMImage& image = *images.at(static_cast<std::size_t>(index));
-        return station.GetView(index).GetState().GetZoomFactor() * image.GetColumns() / *image.GetToldWidth();
+        return station.GetView(index).GetState().GetZoomFactor() * image.GetRows() / *image.GetToldHeight();
     };
     const auto expectOneScale = [&] {
         for (const int index : {1, 2, 3})

@@ -17,6 +17,7 @@
 
 #include <dcmtk/dcmdata/dctk.h>
 
+#include <array>
 #include <fstream>
 #include <gmock/gmock.h>
 
@@ -68,6 +69,11 @@ Values MakeScale(const char* unitsX, const char* deltaX, const char* unitsY, con
             {tag::PhysicalDeltaX, deltaX},
             {tag::PhysicalUnitsYDirection, unitsY},
             {tag::PhysicalDeltaY, deltaY}};
+}
+
+std::string Measure(const DMImage& image, auto&& measurement) {
+    measurement.SetCalibration(image.GetCalibrationOf(measurement));
+    return measurement.GetLabel().GetText();
 }
 
 constexpr const char *noUnit = "0", *centimetres = "3", *seconds = "4", *centimetresPerSecond = "7";
@@ -514,13 +520,37 @@ TEST(DMImage, UltrasoundOfSeveralScalesHasNoCalibrationOfItsOwn) {
     }
 }
 
-TEST(DMImage, AnUltrasoundTellsHowWideItIs) { // which a wrong calibration contradicts
+TEST(DMImage, MovementsAtSeveralDepthsAreMeasuredByTheirOwnScalesWhateverTheUserCalibrates) {
     DMImage image;
-    Load(image, {});
-    EXPECT_FALSE(image.GetToldWidth());
-    AddRegion(image, "0", "49", MakeScale(seconds, "0.01", centimetresPerSecond, "-0.5"));
-    AddRegion(image, "50", "99", MakeScale(centimetres, "0.02", centimetres, "0.02"));
-    EXPECT_NEAR(image.GetToldWidth().value(), image.GetColumns() * 0.2, 1e-6);
+    Load(image, {{tag::PixPm, "0.5"}});
+    AddRegion(image, "0", "99", MakeScale(seconds, "0.01", centimetres, "0.02"));
+    AddRegion(image, "100", "199", MakeScale(seconds, "0.01", centimetres, "0.05"));
+    EXPECT_FALSE(image.MayBeCalibrated());
+    for (const auto& [left, length] : {std::pair{0, "10.0 mm"}, {100, "25.0 mm"}})
+        EXPECT_EQ(Measure(image, DMLengthMeasurementAnnotation({left + 10, 10}, {left + 40, 60}, true)), length);
+}
+
+TEST(DMImage, AnUltrasoundTellsHowHighItIs) { // which a wrong calibration contradicts
+    for (const char* const sideways : {centimetres, seconds}) {
+        DMImage image;
+        Load(image, {});
+        EXPECT_FALSE(image.GetToldHeight());
+        AddRegion(image, "0", "49", MakeScale(seconds, "0.01", centimetresPerSecond, "-0.5"));
+        AddRegion(image, "50", "99", MakeScale(sideways, "0.02", centimetres, "0.02"));
+        EXPECT_NEAR(image.GetToldHeight().value(), image.GetRows() * 0.2, 1e-6) << sideways;
+    }
+}
+
+TEST(DMImage, ASliceIsAsHighAsItsOwnPixelsSayAndARadiographAsItsDetector) {
+    for (const auto& [kind, spacing] : {std::pair{"1.2.840.10008.5.1.4.1.1.13.1.3", 0.07}, // tomosynthesis
+                                        {"1.2.840.10008.5.1.4.1.1.1.2", 0.1}}) {
+        DMImage image;
+        Load(image, {{tag::Modality, "MG"},
+                     {tag::SOPClassUID, kind},
+                     {tag::PixelSpacing, "0.07\\0.07"},
+                     {tag::ImagerPixelSpacing, "0.1\\0.1"}});
+        EXPECT_NEAR(image.GetToldHeight().value(), image.GetRows() * spacing, 1e-6) << kind;
+    }
 }
 
 TEST(DMImage, AnUltrasoundIsDrawnInTheProportionsOfItsScale) {
@@ -552,19 +582,13 @@ TEST(DMImage, EachPartOfAnUltrasoundIsMeasuredByItsOwnScale) {
         EXPECT_NEAR(calibration.spacingY, spacing, 1e-6) << from.x;
     }
     const auto compare = [&](LONG left) {
-        DMRatioMeasurementAnnotation ratio({{{10, 10}, {50, 10}, {left, 10}, {left + 20, 10}}}, true);
-        ratio.SetCalibration(image.GetCalibrationOf(ratio));
-        return ratio.GetLabel().GetText();
+        return Measure(image, DMRatioMeasurementAnnotation({{{10, 10}, {50, 10}, {left, 10}, {left + 20, 10}}}, true));
     };
     EXPECT_EQ(compare(20), "2.00 : 1");
     EXPECT_EQ(compare(120), "? : 1") << "their pixels are of different sizes";
 }
 
 TEST(DMImage, MovementOverTimeHasDepthsAloneAndASpectrumNoLengths) {
-    const auto measure = [](const DMImage& image, auto&& measurement) {
-        measurement.SetCalibration(image.GetCalibrationOf(measurement));
-        return measurement.GetLabel().GetText();
-    };
     for (const bool isAtOtherDepth : {false, true}) {
         DMImage image;
         Load(image, {{tag::PixelSpacing, "0.2\\0.2"}});
@@ -573,7 +597,7 @@ TEST(DMImage, MovementOverTimeHasDepthsAloneAndASpectrumNoLengths) {
         AddRegion(image, "200", "299", MakeScale(seconds, "0.01", centimetresPerSecond, "-0.5"));
         AddRegion(image, "300", "399", MakeScale(noUnit, "0", noUnit, "0"));
         const auto getLength = [&](int left) {
-            return measure(image, DMLengthMeasurementAnnotation({left + 10, 10}, {left + 40, 50}, true));
+            return Measure(image, DMLengthMeasurementAnnotation({left + 10, 10}, {left + 40, 50}, true));
         };
         for (const int left : {70, 170, 270}) // from the picture, the movement or the spectrum into what is beside it
             EXPECT_EQ(getLength(left), "50.0 pix") << left;
@@ -581,8 +605,29 @@ TEST(DMImage, MovementOverTimeHasDepthsAloneAndASpectrumNoLengths) {
         EXPECT_EQ(getLength(100), isAtOtherDepth ? "16.0 mm" : "8.0 mm");
         EXPECT_EQ(getLength(200), "50.0 pix");
         EXPECT_EQ(getLength(300), isAtOtherDepth ? "50.0 pix" : "10.0 mm") << "as the image as a whole";
-        EXPECT_EQ(measure(image, DMRectAreaMeasurementAnnotation({110, 10, 140, 50}, true)), "1200.0 pix2");
+        EXPECT_EQ(Measure(image, DMRectAreaMeasurementAnnotation({110, 10, 140, 50}, true)), "1200.0 pix2");
     }
+}
+
+TEST(DMImage, WhereTimeRunsSidewaysLinesCompareInOneDirectionAndAtOneScale) {
+    DMImage image;
+    Load(image, {});
+    AddRegion(image, "0", "99", MakeScale(seconds, "0.01", centimetres, "0.02"));
+    AddRegion(image, "100", "199", MakeScale(seconds, "0.01", centimetresPerSecond, "-0.5"));
+    AddRegion(image, "200", "299", MakeScale(seconds, "0.01", centimetresPerSecond, "-0.05"));
+    const struct {
+        const char* what;
+        std::array<POINT, 4> points;
+        const char* ratio;
+    } cases[] = {
+        {"the same depth", {{{10, 10}, {10, 90}, {20, 10}, {80, 90}}}, "1.00 : 1"},
+        {"half as long", {{{10, 10}, {90, 15}, {20, 30}, {60, 30}}}, "2.00 : 1"},
+        {"a depth and a time", {{{10, 10}, {10, 90}, {20, 10}, {60, 10}}}, "? : 1"},
+        {"speeds at one scale", {{{110, 10}, {115, 90}, {120, 10}, {120, 50}}}, "2.00 : 1"},
+        {"speeds at two scales", {{{110, 10}, {110, 90}, {220, 10}, {220, 90}}}, "? : 1"},
+    };
+    for (const auto& [what, points, ratio] : cases)
+        EXPECT_EQ(Measure(image, DMRatioMeasurementAnnotation(points, true)), ratio) << what;
 }
 
 // The patient lies above the detector, and throws a shadow that is larger than he is.

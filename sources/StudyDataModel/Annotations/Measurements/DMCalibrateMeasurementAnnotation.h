@@ -10,6 +10,7 @@ public:
 
     bool IsValid() const { return length.IsValid(); }
     double GetLength() const { return length.GetLength(); }
+    const DMLengthMeasurementAnnotation& GetMeasurement() const { return length; }
     const DMLineAnnotation& GetLine() const { return length.GetLine(); }
     const DMTextAnnotation& GetLabel() const { return length.GetLabel(); }
 
