@@ -6,6 +6,7 @@
 #include "Lumedra/ProgramTest.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Operations/DiskNote.h"
 #include "LumedraDataModel/Operations/PresentStudies.h"
@@ -1854,6 +1855,42 @@ TEST_F(ReadingJourney, WhoHasReadAStudyThatIsMovedToAnotherPatientLearnsWhoseItI
         Execute(command::MarkDiagnosed);
         EXPECT_THAT(told.Texts(), ElementsAre(HasSubstr("Then: Hansen, Anna (A1)\nNow: Kim, Minji (C1)")));
         EXPECT_FALSE(IsDiagnosed());
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, WhoMeasuresInAnImageThatIsMovedToAnotherPatientIsToldOnceAndNotOfACorrectedName) {
+    test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64})},
+                                                             test::SandboxFolder() / "moved-plan")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ClickProfile(workList, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsSelectionKnown(); }));
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        auto& view = GetView(0);
+        auto& image = *view.GetCurrentImage();
+        const auto& writer = program.GetDocument().GetOperations().GetAttributeWriter();
+        const auto measure = [&](int y, std::initializer_list<int> answers) {
+            const test::ScriptedMessageBoxes told(answers);
+            Execute(command::MeasureLength);
+            for (const int x : {-60, 60})
+                QTest::mouseClick(&view, Qt::LeftButton, {}, view.rect().center() + QPoint(x, y));
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return writer.IsStoring(image, tag::GraphAttribute); }));
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return writer.IsIdle(); }));
+            QApplication::processEvents();
+            return told.Texts();
+        };
+        const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
+        LogIn(archive, master, "Expert=Y");
+        Correct(DMQCActionEditExpert("", master, image, level::Patient), "A1", "Larsen^Anne");
+        EXPECT_THAT(measure(-60, {}), IsEmpty());
+        Correct(DMQCActionMove("", master, image, level::Study, false), "C1", "Kim^Minji");
+        EXPECT_THAT(measure(0, {platform::IDOK}),
+                    ElementsAre(HasSubstr("Then: Hansen, Anna (A1)\nNow: Kim, Minji (C1)")));
+        EXPECT_THAT(measure(60, {}), IsEmpty());
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

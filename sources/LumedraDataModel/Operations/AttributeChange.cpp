@@ -1,5 +1,6 @@
 #include "LumedraDataModel/Operations/AttributeChange.h"
 
+#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/DicomXml.h"
 #include "LumedraDataModel/Operations/NotedArchive.h"
@@ -41,6 +42,8 @@ void CopyKey(const DMDicomTreeElement& element, DMDicomTreeElement& copy) {
          relative = relative->GetParent())
         if (const auto* const key = relative->FindAttribute(DMPACSMetaModel::GetUniqueKeyTag(relative->GetLevel())))
             copy.SetAttribute(*key);
+    if (const auto* const name = element.FindAttribute(tag::PatientName, Relatives::Ancestors))
+        copy.SetAttribute(*name);
 }
 
 std::optional<std::string> FindValue(const DMDicomTreeElement& element, std::uint32_t tag) {
@@ -110,6 +113,7 @@ AttributeChange::AttributeChange(DMDicomTreeElement& changed, DMDicomAttribute n
     else if (known)
         former = known;
     CopyKey(changed, key);
+    knownPatient = GetPatient();
     WriteNote();
 }
 
@@ -135,6 +139,7 @@ AttributeChange::AttributeChange(const DiskNote& left)
         } else if (const auto tag = ParseHexTag(fieldName)) {
             key.SetAttributeValue(tag, value);
         }
+    knownPatient = GetPatient();
     if (values.empty())
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "A noted change has no value.\n");
     if (left.GetFields().contains(field::formerValue))
@@ -290,6 +295,18 @@ std::string AttributeChange::GetStoredValue() const {
 
 bool AttributeChange::HasGivenWay() const {
     return !attribute.HasTag(tag::GraphAttribute) && !GivesWay() && GetStoredValue() != attribute.GetValue();
+}
+
+AttributeChange::Patient AttributeChange::GetPatient() const {
+    return {FindValue(key, tag::PatientID).value_or(""), FindValue(key, tag::PatientName).value_or("")};
+}
+
+// One whose name was corrected is still the same.
+std::optional<PatientChange> AttributeChange::FindNewPatient() const {
+    const Patient present = GetPatient();
+    if (knownPatient.id.empty() || present.id == knownPatient.id)
+        return std::nullopt;
+    return PatientChange{FormatPatient(knownPatient.name, knownPatient.id), FormatPatient(present.name, present.id)};
 }
 
 void AttributeChange::Restore(DMDicomTreeElement& target) {

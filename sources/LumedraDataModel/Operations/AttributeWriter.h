@@ -21,8 +21,8 @@ class OperationListener;
 
 // Stores values in archives while the user goes on, for each archive one after the other and in their order. A newer
 // value takes the place of one that still waits for the same element and tag. Only Finish ends it. Whatever cannot be
-// stored is told to the user; what an archive cannot take at the moment is tried again, also by the next session. For
-// the user-interface thread.
+// stored is told to the user, and so is an image that was moved to another patient; what an archive cannot take at the
+// moment is tried again, also by the next session. For the user-interface thread.
 class AttributeWriter {
 public:
     // Null: the archive has it. Of annotations this may be told again, as others may have changed them since.

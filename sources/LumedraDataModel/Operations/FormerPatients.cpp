@@ -66,8 +66,8 @@ bool AreNoneMoved(const std::optional<OutdatedStudies>& found) {
 
 } // namespace
 
-std::string DescribeNewPatient(const PatientChange& change) {
-    return "In the archive this study belongs to another patient than when you opened it.\n\nThen: " + change.former +
+std::string DescribeNewPatient(const PatientChange& change, const std::string& what) {
+    return "In the archive " + what + " belongs to another patient than when you opened it.\n\nThen: " + change.former +
            "\nNow: " + change.present + "\n\n";
 }
 

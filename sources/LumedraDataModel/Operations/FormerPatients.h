@@ -13,7 +13,7 @@ class DMWorkList;
 // Quality control corrects and moves studies while others read them, and what is open still names the former patient.
 
 // Both, with an empty line for what the user can do
-std::string DescribeNewPatient(const PatientChange& change);
+std::string DescribeNewPatient(const PatientChange& change, const std::string& what = "this study");
 
 // Shows both patients above the question.
 bool ConfirmsNewPatient(const PatientChange& change, const std::string& question);

@@ -232,7 +232,7 @@ TEST_F(SaveAnnotationsTest, WhatOneReaderCorrectsIsCorrectedForTheOther) {
 TEST_F(SaveAnnotationsTest, AnArchiveThatCannotBeAskedKeepsWhatItHas) {
     first.Draw(1);
     first.Save();
-    archive.Order("fault find status 0xA700 times 1");
+    archive.Order("fault find status 0xA700 times 2");
     second.Draw(12);
     second.Save();
     EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(1, 12));
