@@ -254,13 +254,9 @@ void DMFrameView::leaveEvent(QEvent*) {
 }
 
 void DMFrameView::wheelEvent(QWheelEvent* event) {
-    constexpr int unitsOfNotch = 120, jump = 10;
-    const int turned = event->angleDelta().y(); // away from the user
-    if (event->modifiers().testFlag(Qt::ControlModifier))
-        return ZoomAbout(std::pow(zoomStep, static_cast<float>(turned) / unitsOfNotch), ToViewport(event->position()));
-    wheelRemainder -= turned;
-    const int notches = wheelRemainder / unitsOfNotch;
-    wheelRemainder %= unitsOfNotch;
-    if (notches != 0)
-        GetNavigator().ScrollBy(event->modifiers().testFlag(Qt::ShiftModifier) ? jump * notches : notches);
+    if (!event->modifiers().testFlag(Qt::ControlModifier))
+        return DMFrameViewBase::wheelEvent(event);
+    constexpr float unitsOfNotch = QWheelEvent::DefaultDeltasPerStep;
+    const float notches = static_cast<float>(event->angleDelta().y()) / unitsOfNotch;
+    ZoomAbout(std::pow(zoomStep, notches), ToViewport(event->position()));
 }

@@ -73,6 +73,5 @@ private:
     POINT pressed;                   // where it went down
     POINT dragged;                   // how far the tool has come
     QPoint placeAtPress;             // of the view
-    int wheelRemainder = 0;          // less than a notch
     QString messageOnFrame;
 };

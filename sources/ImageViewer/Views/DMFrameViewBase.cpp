@@ -27,6 +27,8 @@
 #include "StudyDataModel/Looks/DMNavigationConfiguration.h"
 #include "StudyDataModel/Sorting/DMSortMethod.h"
 
+#include <QWheelEvent>
+
 #include <cmath>
 #include <ranges>
 
@@ -671,6 +673,18 @@ bool DMFrameViewBase::ReapplyZoom() {
 
 void DMFrameViewBase::resizeEvent(QResizeEvent*) {
     ReapplyZoom();
+}
+
+// Also where a tile is empty. With the control key it zooms, which needs a picture below the pointer.
+void DMFrameViewBase::wheelEvent(QWheelEvent* event) {
+    constexpr int jump = 10;
+    if (event->modifiers().testFlag(Qt::ControlModifier))
+        return;
+    wheelRemainder -= event->angleDelta().y(); // away from the user
+    const int notches = wheelRemainder / QWheelEvent::DefaultDeltasPerStep;
+    wheelRemainder %= QWheelEvent::DefaultDeltasPerStep;
+    if (notches != 0)
+        GetNavigator().ScrollBy(event->modifiers().testFlag(Qt::ShiftModifier) ? jump * notches : notches);
 }
 
 // What happens elsewhere

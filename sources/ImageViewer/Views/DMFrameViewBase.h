@@ -140,6 +140,7 @@ protected:
 
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
 
 private:
     void BeginAsProtocolSays();
@@ -198,4 +199,5 @@ private:
     SeriesStatus seriesStatus;
     QTimer statusTimer; // runs while images are being loaded
     std::shared_ptr<ViewportTexts> texts;
+    int wheelRemainder = 0; // less than a notch
 };

@@ -17,8 +17,9 @@
 // Which images lie in which viewport
 //
 // 1. A viewport shows what it asks for: series or radiographs. Those that ask for the same and show it alike, as in a
-//    grid, get one each, in turn. Those that differ, in their window for example, show the same. Of a radiograph that
-//    was repeated the latest comes first, but for grids, which keep the order of the numbers.
+//    grid, get one each, in turn. Those that differ, in their window for example, show the same. They get radiographs
+//    in turn, too, when some would not be seen otherwise. Of a radiograph that was repeated the latest comes first, but
+//    for grids, which keep the order of the numbers.
 // 2. Stacks come before localizers, single slices and summaries, then the numbers of the series decide. Radiographs of
 //    one series lie side by side when each series has a place. Of mammograms the standard views come first, each as it
 //    was taken last, and in a grid each day has the right breast on the left. Earlier images get what room the
@@ -227,11 +228,15 @@ bool HasDirectionOf(const MammographyView& asked, const Choice& choice) {
     return isFromAbove(GetMammographyView(image)) == isFromAbove(asked) && !IsShownByAnother(image);
 }
 
+// What viewports show that ask for the same, but in another window or in tiles
+enum class UnlikeViewPorts { ShowTheSame, TakeTurns };
+
 class Dealer {
 public:
-    Dealer(const DMDisplaySetManager& manager, ImagesToCome toCome)
+    Dealer(const DMDisplaySetManager& manager, ImagesToCome toCome, UnlikeViewPorts unlike)
         : manager(manager),
           toCome(toCome),
+          unlike(unlike),
           displaySets(manager.GetAllDisplaySets(DMDisplaySetManager::Reports::Excluded)),
           mammograms(displaySets) {
         for (const auto* const study : manager.GetStudies())
@@ -244,10 +249,13 @@ public:
     }
 
     Deal DealAll();
+    std::ptrdiff_t CountUnseenRadiographs(const Deal& deal) const;
+    Deal Complete(Deal deal); // fills empty viewports when no images are expected
 
 private:
     using DisplaySets = DMDisplaySetManager::DisplaySets;
 
+    bool ShareImages(const ViewPort& viewPort, const ViewPort& other) const;
     Share& GetShare(const ViewPort& viewPort);
     Choices FindChoices(const ViewPort& viewPort) const;
     static Choices CollectChoices(const DisplaySets& sets, const ViewPort& viewPort);
@@ -290,7 +298,8 @@ private:
     using StudyTest = std::function<bool(const Choice&)>;
     StudyTest GetStudyTest(const ViewPort& viewPort) const; // whether something is of the study that belongs there
 
-    void FillEmptyViewPorts(Deal& deal);
+    void ForEachViewPort(auto& deal, const auto& action) const;
+    ShownImages FindShown(const Deal& deal) const;
     enum class Breast { Same, Any }; // as the place is for
     DealtImages FindStandIn(const ViewPort& viewPort, const ShownImages& shown, Breast breast);
     bool ContradictsSide(const Choice& choice, const std::string& side) const;
@@ -298,6 +307,7 @@ private:
 
     const DMDisplaySetManager& manager;
     ImagesToCome toCome;
+    UnlikeViewPorts unlike;
     DisplaySets displaySets;
     StandardMammograms mammograms;
     std::set<const DMDicomTreeElement*> studiesToRead; // those of the newest day
@@ -308,9 +318,13 @@ private:
 
 // What the viewports ask for
 
+bool Dealer::ShareImages(const ViewPort& viewPort, const ViewPort& other) const {
+    return viewPort.AsksForSameImages(other) && (unlike == UnlikeViewPorts::TakeTurns || viewPort.IsLike(other));
+}
+
 Share& Dealer::GetShare(const ViewPort& viewPort) {
     const auto found =
-        std::ranges::find_if(shares, [&](const auto& other) { return other.viewPort->IsLike(viewPort); });
+        std::ranges::find_if(shares, [&](const auto& other) { return ShareImages(*other.viewPort, viewPort); });
     return found != shares.end() ? *found : shares.emplace_back(Share{&viewPort, FindChoices(viewPort)});
 }
 
@@ -464,7 +478,7 @@ std::size_t Dealer::CountPlaces(const ViewPort& viewPort) const {
     for (const auto& monitor : manager.GetHangingProtocol().GetMonitors())
         if (monitor.mbEnabled)
             count += std::ranges::count_if(monitor.GetViewPorts(),
-                                           [&](const auto& other) { return other.IsLike(viewPort); });
+                                           [&](const auto& other) { return ShareImages(other, viewPort); });
     return static_cast<std::size_t>(count);
 }
 
@@ -659,22 +673,40 @@ Dealer::StudyTest Dealer::GetStudyTest(const ViewPort& viewPort) const {
 
 // What would not be seen otherwise
 
-void Dealer::FillEmptyViewPorts(Deal& deal) {
-    const auto forEachViewPort = [&](const auto& action) {
-        for (std::size_t monitor = 0; monitor < deal.size(); ++monitor)
-            for (std::size_t position = 0; position < deal[monitor].size(); ++position)
-                action(deal[monitor][position],
-                       manager.GetHangingProtocol().GetMonitor(monitor).GetViewPortAt(position));
-    };
+void Dealer::ForEachViewPort(auto& deal, const auto& action) const {
+    for (std::size_t monitor = 0; monitor < deal.size(); ++monitor)
+        for (std::size_t position = 0; position < deal[monitor].size(); ++position)
+            action(deal[monitor][position], manager.GetHangingProtocol().GetMonitor(monitor).GetViewPortAt(position));
+}
+
+ShownImages Dealer::FindShown(const Deal& deal) const {
     ShownImages shown;
-    forEachViewPort([&](const DealtImages& images, const ViewPort& viewPort) { shown.Add(images, viewPort); });
+    ForEachViewPort(deal, [&](const DealtImages& images, const ViewPort& viewPort) { shown.Add(images, viewPort); });
+    return shown;
+}
+
+// Also those that are still to come, as far as their series tell it
+std::ptrdiff_t Dealer::CountUnseenRadiographs(const Deal& deal) const {
+    const auto isUnseen = [shown = FindShown(deal)](const Choice& choice) {
+        const DMDisplaySet& displaySet = *choice.images.displaySet;
+        return (choice.radiograph || !IsStack(displaySet)) && IsMissed(*displaySet.GetSeries()) &&
+               !shown.Contains(choice);
+    };
+    return std::ranges::count_if(CollectChoices(displaySets, ViewPort()), isUnseen);
+}
+
+Deal Dealer::Complete(Deal deal) {
+    if (toCome == ImagesToCome::Expected)
+        return deal;
+    ShownImages shown = FindShown(deal);
     for (const auto breast : {Breast::Same, Breast::Any})
-        forEachViewPort([&](DealtImages& images, const ViewPort& viewPort) {
+        ForEachViewPort(deal, [&](DealtImages& images, const ViewPort& viewPort) {
             if (images.displaySet)
                 return;
             images = FindStandIn(viewPort, shown, breast);
             shown.Add(images, viewPort);
         });
+    return deal;
 }
 
 DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const ShownImages& shown, Breast breast) {
@@ -747,9 +779,14 @@ Deal Dealer::DealAll() {
             isAnyFound |= dealt.back().displaySet != nullptr;
         }
     }
-    if (toCome == ImagesToCome::None)
-        FillEmptyViewPorts(deal);
     return deal;
+}
+
+// A stack may be there twice on purpose, in two windows.
+std::ptrdiff_t CountStacks(const Deal& deal) {
+    return std::ranges::count_if(deal | std::views::join, [](const DealtImages& images) {
+        return images.displaySet && IsStack(*images.displaySet);
+    });
 }
 
 } // namespace
@@ -760,5 +797,13 @@ bool TakesWhatThereIs(const ViewPort& viewPort) {
 }
 
 Deal DealDisplaySets(const DMDisplaySetManager& displaySets, ImagesToCome images) {
-    return Dealer(displaySets, images).DealAll();
+    Dealer usual(displaySets, images, UnlikeViewPorts::ShowTheSame);
+    Deal deal = usual.DealAll();
+    if (const auto unseen = usual.CountUnseenRadiographs(deal); unseen > 0) {
+        Dealer inTurn(displaySets, images, UnlikeViewPorts::TakeTurns);
+        Deal other = inTurn.DealAll();
+        if (inTurn.CountUnseenRadiographs(other) < unseen && CountStacks(other) >= CountStacks(deal))
+            return inTurn.Complete(std::move(other));
+    }
+    return usual.Complete(std::move(deal));
 }

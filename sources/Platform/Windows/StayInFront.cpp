@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QEvent>
+#include <QMessageBox>
 #include <QPointer>
 #include <QWidget>
 #include <QWindow>
@@ -36,7 +37,7 @@ class FrontKeeper : public QObject {
 public:
     explicit FrontKeeper(QWidget& window) : QObject(&window), window(window) {
         window.setWindowFlag(Qt::WindowStaysOnTopHint);
-        keepers.push_back(this);
+        ComeToFront();
         qApp->installEventFilter(this);
         connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, &FrontKeeper::UpdateLayers);
     }
@@ -52,8 +53,8 @@ private:
             OnDialogClosed();
         else if (isOwn && event->type() == QEvent::Show)
             OnShow();
-        else if (isOwn && event->type() == QEvent::ZOrderChange)
-            OnRaise();
+        else if (isOwn && (event->type() == QEvent::ZOrderChange || event->type() == QEvent::WindowActivate))
+            OnRaise(); // also by a click, of which only the desktop knows
         else if (object == window.windowHandle() && event->type() == QEvent::Expose && !isLayerTold)
             TellLayerAgain();
         else if (event->type() == QEvent::WindowStateChange || (isOwn && event->type() == QEvent::WindowDeactivate))
@@ -75,8 +76,16 @@ private:
     }
 
     void OnRaise() {
+        ComeToFront();
+        RaiseThoseInFront();
+    }
+
+    // Messages stay in front of the others.
+    void ComeToFront() {
         std::erase(keepers, this);
         keepers.push_back(this);
+        std::ranges::stable_partition(
+            keepers, [](const FrontKeeper* keeper) { return !qobject_cast<QMessageBox*>(&keeper->window); });
     }
 
     // The desktop may forget it when a window is hidden and shown at once. By now it knows the window again, and puts
@@ -85,6 +94,10 @@ private:
         isLayerTold = true;
         window.windowHandle()->setFlag(Qt::WindowStaysOnTopHint, false);
         UpdateLayers();
+        RaiseThoseInFront();
+    }
+
+    void RaiseThoseInFront() const {
         for (auto next = std::ranges::find(keepers, this) + 1; next != keepers.end(); ++next) {
             QWindow* const other = (*next)->window.windowHandle();
             if (other && other->flags().testFlag(Qt::WindowStaysOnTopHint)) // or it would cover other programs
@@ -159,7 +172,7 @@ private:
                 window->setFlag(Qt::WindowStaysOnTopHint, isFirst);
     }
 
-    static inline std::vector<FrontKeeper*> keepers; // that of the window that was raised last is the last
+    static inline std::vector<FrontKeeper*> keepers; // that of the window in front is the last
 
     QWidget& window;
     bool isLayerTold = false;           // since it was shown

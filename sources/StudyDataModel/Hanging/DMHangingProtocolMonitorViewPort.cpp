@@ -23,9 +23,13 @@ bool DMHangingProtocolMonitorViewPort::UsesPriorStudy() const {
     return studyDate && !studyDate->TextContainsValue(MostRecent(), false);
 }
 
+bool DMHangingProtocolMonitorViewPort::AsksForSameImages(const DMHangingProtocolMonitorViewPort& other) const {
+    return mDisplayCriteria.GetCriteria() == other.mDisplayCriteria.GetCriteria();
+}
+
 bool DMHangingProtocolMonitorViewPort::IsLike(const DMHangingProtocolMonitorViewPort& other) const {
     const auto &state = mViewPortPresentationState, &otherState = other.mViewPortPresentationState;
-    return mDisplayCriteria.GetCriteria() == other.mDisplayCriteria.GetCriteria() && tileMatrix == other.tileMatrix &&
+    return AsksForSameImages(other) && tileMatrix == other.tileMatrix &&
            state.GetWindowLevel() == otherState.GetWindowLevel() &&
            state.GetWindowLevelPreset() == otherState.GetWindowLevelPreset();
 }

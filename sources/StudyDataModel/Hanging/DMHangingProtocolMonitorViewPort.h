@@ -18,7 +18,8 @@ public:
 
     bool IsTiled() const { return tileMatrix != DMTileMatrix(); }
     bool HasDisplayCriteria() const { return mDisplayCriteria.GetNumberOfCriteria() > 0; }
-    bool UsesPriorStudy() const;                                      // asks for another study than the most recent one
+    bool UsesPriorStudy() const; // asks for another study than the most recent one
+    bool AsksForSameImages(const DMHangingProtocolMonitorViewPort& other) const;
     bool IsLike(const DMHangingProtocolMonitorViewPort& other) const; // the same images in the same window
     bool IsForLocalizer() const;                                      // and marks the slices of the others in it
     // The newest study comes before earlier ones, its slices before the localizer.

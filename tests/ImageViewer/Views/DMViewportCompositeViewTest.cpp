@@ -42,10 +42,15 @@ protected:
                 shown.push_back(GetViewport().GetFrameList().IndexOf(tile->GetState().GetFrame()) + 1);
         return shown;
     }
-    void TurnWheel(int notches) {
-        QWheelEvent event({5, 5}, GetTile(0).mapToGlobal(QPointF(5, 5)), {}, {0, -120 * notches}, {}, {},
-                          Qt::NoScrollPhase, false);
-        QApplication::sendEvent(&GetTile(0), &event);
+    // Over this tile, whether it is empty or not
+    void TurnWheel(int notches, int tile = 0) {
+        const QPoint place = GetTile(tile).geometry().center();
+        QWidget* const below = GetViewport().childAt(place);
+        QWidget& receiver = below ? *below : GetViewport();
+        const QPointF position = receiver.mapFrom(&GetViewport(), place);
+        QWheelEvent event(position, receiver.mapToGlobal(position), {}, {0, -120 * notches}, {}, {}, Qt::NoScrollPhase,
+                          false);
+        QApplication::sendEvent(&receiver, &event);
     }
     void Command(unsigned id) { EXPECT_TRUE(station.window->OnCmdMsg(id)); }
 
@@ -66,6 +71,7 @@ TEST_F(DMViewportCompositeViewTest, GoesByRowsPagesAndImages) {
         {"page on", [&] { press(Qt::Key_PageDown); }, {5, 6}},
         {"there is no other page", [&] { press(Qt::Key_PageDown); }, {5, 6}},
         {"the next image is seen already", [&] { Command(command::NextImage); }, {5, 6}},
+        {"a row back, with the pointer over an empty tile", [&] { TurnWheel(-1, 3); }, {3, 4, 5, 6}},
         {"page back", [&] { press(Qt::Key_PageUp); }, {1, 2, 3, 4}},
         {"a row on", [&] { TurnWheel(1); }, {3, 4, 5, 6}},
         {"all is seen", [&] { TurnWheel(1); }, {3, 4, 5, 6}},

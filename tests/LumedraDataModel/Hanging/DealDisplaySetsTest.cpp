@@ -161,6 +161,41 @@ TEST_F(DealDisplaySetsTest, ViewPortsThatDifferShareNothing) {
     EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("a", "a", "b", "b", "c"));
 }
 
+// Also before they have come
+TEST_F(DealDisplaySetsTest, ViewPortsThatDifferLeaveNoRadiographOut) {
+    const DMHangingProtocolMonitorViewPort plain;
+    auto bones = plain, tiled = plain;
+    bones.mViewPortPresentationState.SetWindowLevel(1500, 2500);
+    tiled.tileMatrix = {2, 2};
+    using ViewPorts = std::vector<DMHangingProtocolMonitorViewPort>;
+    struct Case {
+        const char* what;
+        std::vector<std::pair<const char*, int>> series;
+        ViewPorts viewPorts;
+        Names expected, loaded;
+    };
+    const Case cases[] = {
+        {"two views", {{"DX", 1}, {"DX", 1}}, {bones, plain}, {"a", "b"}, {"a", "b"}},
+        {"in one series", {{"DX", 2}}, {bones, plain}, {"a", "a"}, {"a", "a2"}},
+        {"beside tiles", {{"DX", 1}, {"DX", 1}}, {tiled, plain}, {"a", "b"}, {"a", "b"}},
+        {"more than the tiles have", {{"DX", 5}}, {tiled, plain}, {"a", "a"}, {"a", "a5"}},
+        {"a single one", {{"DX", 1}}, {bones, plain}, {"a", "a"}, {"a", "a"}},
+        {"room for each in both", {{"DX", 1}, {"DX", 1}}, {bones, plain, bones, plain}, {"a", "a", "b", "b"}, {}},
+        {"a stack keeps both windows", {{"CT", 9}, {"DX", 1}}, {bones, plain}, {"a", "a"}, {"a", "a"}},
+    };
+    for (const auto& [what, series, viewPorts, expected, loaded] : cases) {
+        SCOPED_TRACE(what);
+        study.RemoveAllChildren();
+        for (const auto& [modality, count] : series)
+            AddSeries(modality, count);
+        Hang({{{true, 1, static_cast<int>(viewPorts.size()), true, viewPorts}}, "Own"});
+        EXPECT_EQ(GetDeal(ImagesToCome::Expected), expected);
+        for (std::size_t index = 0; index < series.size(); ++index)
+            LoadSeries(index);
+        EXPECT_EQ(GetDeal(), loaded.empty() ? expected : loaded);
+    }
+}
+
 TEST_F(DealDisplaySetsTest, AnOldStudyDoesNotPassForTheNewest) {
     AddSeries("CT", 2);
     auto& old = Add(*study.GetParent(), {{tag::StudyDate, "20200115"}});

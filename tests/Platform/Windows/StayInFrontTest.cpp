@@ -3,6 +3,7 @@
 #include "Support/Waiting.h"
 
 #include <QDialog>
+#include <QMessageBox>
 #include <QTest>
 #include <QWidget>
 #include <QWindow>
@@ -71,4 +72,36 @@ TEST(StayInFront, AClickDoesNotPutAWindowInFrontOfADialog) {
     report.activateWindow();
     comment.close();
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return images.isActiveWindow(); })) << "the user goes on there";
+}
+
+// The desktop of the tests does not stack windows, but complains whenever one is to be raised.
+TEST(StayInFront, TheWindowThatWasClickedStaysInFrontOfOthersButNotOfMessages) {
+    static int raisedCount;
+    const auto countRaised = [](QtMsgType, const QMessageLogContext&, const QString& text) {
+        raisedCount += text.contains("raise()") ? 1 : 0;
+    };
+    QWidget older, newer;
+    QMessageBox message;
+    message.setModal(false);
+    for (QWidget* const window : {static_cast<QWidget*>(&message), &older, &newer}) {
+        platform::StayInFront(*window);
+        window->show();
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(window));
+    }
+    const auto countInFrontOf = [&](QWidget& window) {
+        window.hide();
+        window.setAttribute(Qt::WA_ShowWithoutActivating);
+        QCoreApplication::processEvents(); // another one becomes active
+        const auto former = qInstallMessageHandler(countRaised);
+        raisedCount = 0;
+        window.show(); // those in front of it are raised again
+        std::ignore = QTest::qWaitForWindowExposed(&window);
+        QCoreApplication::processEvents();
+        qInstallMessageHandler(former);
+        return raisedCount;
+    };
+    older.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&older));
+    EXPECT_EQ(countInFrontOf(newer), 2);
+    EXPECT_EQ(countInFrontOf(message), 0);
 }
