@@ -42,6 +42,12 @@ private:
             state.Mirror(middle);
         if (angle != 0)
             state.Turn(isDone ? angle : 360 - angle, middle);
+        if (isDone)
+            turned = DMImageTransformation(&state);
+    }
+
+    bool IsStillSeenIn(const DMViewPortPresentationState& state) const override {
+        return DMImageTransformation(&state) == turned;
     }
 
     void AfterChange(DMFrameView& view, const DMViewPortPresentationState& state) override {
@@ -54,7 +60,8 @@ private:
 
     const bool mirrors;
     const float angle;
-    PointF middle; // about which it was turned
+    PointF middle;                // about which it was turned
+    DMImageTransformation turned; // how the image lay then
 };
 
 } // namespace

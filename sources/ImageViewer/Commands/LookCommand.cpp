@@ -15,7 +15,7 @@ DMViewPortPresentationState* LookCommand::FindState() const {
 
 void LookCommand::Apply(bool isDone) {
     DMViewPortPresentationState* const state = FindState();
-    if (!state)
+    if (!state || (!isDone && !IsStillSeenIn(*state)))
         return;
     Change(*state, isDone);
     AfterChange(*view, *state);

@@ -22,6 +22,8 @@ protected:
     // Of a frame that is not shown, the state is what the viewport remembers of it.
     virtual void Change(DMViewPortPresentationState& state, bool isDone) = 0;
     virtual void AfterChange(DMFrameView&, const DMViewPortPresentationState&) {}
+    // Whether it is there to be undone: who resets the view takes it back, too.
+    virtual bool IsStillSeenIn(const DMViewPortPresentationState&) const { return true; }
 
     const DMDisplaySet& GetDisplaySet() const { return *displaySet.lock(); } // while something changes
     DMViewPortPresentationState* FindState() const; // null when there is nothing to change any more

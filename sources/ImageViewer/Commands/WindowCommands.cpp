@@ -18,7 +18,16 @@ public:
     explicit InvertCommand(DMFrameView& view) : LookCommand(view, command::Invert) {}
 
 private:
-    void Change(DMViewPortPresentationState& state, bool) override { state.SetInverted(!state.IsInverted()); }
+    void Change(DMViewPortPresentationState& state, bool) override {
+        inverted = !state.IsInverted();
+        state.SetInverted(inverted);
+    }
+
+    bool IsStillSeenIn(const DMViewPortPresentationState& state) const override {
+        return state.IsInverted() == inverted;
+    }
+
+    bool inverted = false;
 };
 
 } // namespace

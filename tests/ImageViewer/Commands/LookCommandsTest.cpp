@@ -48,6 +48,10 @@ TEST_F(LookCommandsTest, WhatIsUndoneLooksAsBefore) {
     Run(command::Invert);
     Run(command::ResetView);
     EXPECT_EQ(Grab(), original);
+    for (int change = 0; change < 3; ++change) { // whoever wants to undo what was before these
+        CCommandHistory::Instance().Undo();
+        EXPECT_EQ(Grab(), original) << change;
+    }
 }
 
 TEST_F(LookCommandsTest, LinkedViewportsGetAnotherWindowAndLoseItTogether) {
