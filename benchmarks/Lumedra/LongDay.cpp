@@ -4,6 +4,7 @@
 #include "ImageViewer/Views/DMFrameView.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
@@ -42,16 +43,15 @@ class Reader {
 public:
     explicit Reader(DMLumedraApp& app) : app(app), document(app.GetDocument()) {}
 
-    // Backwards through the list, which goes round there, or the first one of a new list.
+    // The next one in the list, and behind the last the first one again
     void GoOn() {
-        auto& actions = app.GetViewerManager().GetMainWorklistViewer()->GetActions();
-        if (document.GetCurrentWorkList().CanNavigatePatients(PatientDirection::Previous) &&
-            document.GetWorkList().HasSelectedPatient()) {
-            actions.Execute(command::PreviousPatient);
-        } else {
-            CloseStudy();
-            actions.Execute(command::ViewImages);
-        }
+        const auto patients = document.GetWorkList().GetSortedPatients();
+        DMDicomTreeElement& patient = *patients.at(patientsRead++ % patients.size());
+        document.GetQueries().ExpandTreeElements({&patient}, document.GetWorkList().GetSelectedChildren());
+        WaitFor("the patient", [&] {
+            return document.GetQueries().IsIdle() && patient.IsSelected() && document.GetWorkList().HasSelectedImages();
+        });
+        app.GetViewerManager().GetMainWorklistViewer()->GetActions().Execute(command::ViewImages);
         WaitFor("images", [&] { return document.AreImagesShown() && document.GetOperations().GetRunning().empty(); });
     }
 
@@ -96,6 +96,7 @@ private:
 
     DMLumedraApp& app;
     DMLumedraDoc& document;
+    std::size_t patientsRead = 0;
 };
 
 // The share of one processor
@@ -121,6 +122,7 @@ bool ReadAllDay(platform::Application& application) {
     const int exitCode = RunProgram(application, {archive.AeTitle(), archive.Port()}, [&](DMLumedraApp& app) {
         platform::SetExceptionReporter({}); // nothing may fail: it ends the program
         Reader reader(app);
+        AskForWorkList(app.GetDocument());
         std::cout << "studies      MB  threads  files  widgets\n" << std::fixed << std::setprecision(0);
         for (int study = 1; study <= studiesOfADay; ++study) {
             reader.GoOn();
