@@ -63,7 +63,8 @@ Answers AskForImageAndStudy(const ImageDocument& imageDocument, const DMArchiveL
 std::string DescribeOwner(const ImageDocument& imageDocument, const DMArchiveLocation& location) {
     const auto& keys = imageDocument.GetImageKeys();
     const auto getUid = [&](std::uint32_t tag) { return keys.FindAttribute(tag)->GetValue(); };
-    return DescribeOwners({{getUid(tag::SOPInstanceUID), getUid(tag::StudyInstanceUID)}}, location, 20s);
+    const StudiesOfImages image{{getUid(tag::SOPInstanceUID), getUid(tag::StudyInstanceUID)}};
+    return DescribeOwners(image, FindStudiesOfImages(image, location, 20s), location, 20s);
 }
 
 // By another reader: what the user himself has entered may still be on its way.

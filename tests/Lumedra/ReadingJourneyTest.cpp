@@ -131,6 +131,12 @@ protected:
     void WaitForImages() {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return app->GetDocument().AreImagesShown(); }));
     }
+    void OpenFirstPatient(DMLumedraFrameWnd& workList) {
+        ClickProfile(workList, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app->GetDocument().GetQueries().IsSelectionKnown(); }));
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+    }
     void ChoosePatient(DMLumedraFrameWnd& workList, const std::string& name) {
         ClickProfile(workList, 1);
         EXPECT_TRUE(test::ProcessEventsUntil(
@@ -973,10 +979,7 @@ TEST_P(ReplacedArchive, LateImagesAreShownFromWhereTheyHaveCome) {
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         app = &program;
         UseArchive(program, archive);
-        ClickProfile(workList, 1);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsSelectionKnown(); }));
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenFirstPatient(workList);
         Execute(command::MarkDiagnosed);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
 
@@ -1844,10 +1847,7 @@ TEST_F(ReadingJourney, WhoHasReadAStudyThatIsMovedToAnotherPatientLearnsWhoseItI
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         app = &program;
         UseArchive(program, archive);
-        ClickProfile(workList, 1);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsSelectionKnown(); }));
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenFirstPatient(workList);
         const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
         LogIn(archive, master, "Expert=Y");
         Correct(DMQCActionMove("", master, *GetView(0).GetCurrentImage(), level::Study, false), "C1", "Kim^Minji");
@@ -1866,10 +1866,7 @@ TEST_F(ReadingJourney, WhoMeasuresInAnImageThatIsMovedToAnotherPatientIsToldOnce
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         app = &program;
         UseArchive(program, archive);
-        ClickProfile(workList, 1);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsSelectionKnown(); }));
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenFirstPatient(workList);
         auto& view = GetView(0);
         auto& image = *view.GetCurrentImage();
         const auto& writer = program.GetDocument().GetOperations().GetAttributeWriter();
@@ -1904,10 +1901,7 @@ TEST_F(ReadingJourney, WhenOneOfTwoOpenStudiesIsDeletedTheOtherStaysToBeRead) {
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         app = &program;
         UseArchive(program, archive);
-        ClickProfile(workList, 1);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsSelectionKnown(); }));
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenFirstPatient(workList);
         const std::string deleted = GetValue(0, tag::StudyInstanceUID);
         const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
         LogIn(archive, master, "Expert=Y");

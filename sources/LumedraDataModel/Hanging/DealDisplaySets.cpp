@@ -249,6 +249,7 @@ public:
     }
 
     Deal DealAll();
+    bool HasUnlikeViewPorts() const; // which ask for the same
     std::ptrdiff_t CountUnseenRadiographs(const Deal& deal) const;
     Deal Complete(Deal deal); // fills empty viewports when no images are expected
 
@@ -782,6 +783,14 @@ Deal Dealer::DealAll() {
     return deal;
 }
 
+bool Dealer::HasUnlikeViewPorts() const {
+    for (auto share = shares.begin(); share != shares.end(); ++share)
+        if (std::any_of(share + 1, shares.end(),
+                        [&](const Share& other) { return other.viewPort->AsksForSameImages(*share->viewPort); }))
+            return true;
+    return false;
+}
+
 // A stack may be there twice on purpose, in two windows.
 std::ptrdiff_t CountStacks(const Deal& deal) {
     return std::ranges::count_if(deal | std::views::join, [](const DealtImages& images) {
@@ -799,7 +808,8 @@ bool TakesWhatThereIs(const ViewPort& viewPort) {
 Deal DealDisplaySets(const DMDisplaySetManager& displaySets, ImagesToCome images) {
     Dealer usual(displaySets, images, UnlikeViewPorts::ShowTheSame);
     Deal deal = usual.DealAll();
-    if (const auto unseen = usual.CountUnseenRadiographs(deal); unseen > 0) {
+    const auto unseen = usual.HasUnlikeViewPorts() ? usual.CountUnseenRadiographs(deal) : 0;
+    if (unseen > 0) {
         Dealer inTurn(displaySets, images, UnlikeViewPorts::TakeTurns);
         Deal other = inTurn.DealAll();
         if (inTurn.CountUnseenRadiographs(other) < unseen && CountStacks(other) >= CountStacks(deal))

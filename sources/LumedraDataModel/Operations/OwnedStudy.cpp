@@ -164,10 +164,10 @@ std::vector<std::string> DescribeOtherStudies(const StudiesOfImages& images, con
     return lines;
 }
 
-std::string DescribeOwners(const StudiesOfImages& images, const DMArchiveLocation& archive,
-                           std::chrono::seconds longestSilence) {
+std::string DescribeOwners(const StudiesOfImages& images, const StudiesOfImages& present,
+                           const DMArchiveLocation& archive, std::chrono::seconds longestSilence) {
     std::set<StudyKey> keys;
-    for (const auto& [image, study] : FindStudiesOfImages(images, archive, longestSilence))
+    for (const auto& [image, study] : present)
         if (images.contains(image))
             keys.emplace(tag::StudyInstanceUID, study);
     std::set<std::string> owners;

@@ -57,9 +57,10 @@ StudiesOfImages FindStudiesOfImages(const StudiesOfImages& images, const DMArchi
 std::vector<std::string> DescribeOtherStudies(const StudiesOfImages& images, const StudiesOfImages& present,
                                               const DMArchiveLocation& archive, std::chrono::seconds longestSilence);
 
-// "Doe, John, ID 4711", or several: whose these images are in the archive. Empty when it cannot look for images alone.
-std::string DescribeOwners(const StudiesOfImages& images, const DMArchiveLocation& archive,
-                           std::chrono::seconds longestSilence);
+// "Doe, John, ID 4711", or several: whose these images are in the archive, which has them in the present studies. Empty
+// when there are none.
+std::string DescribeOwners(const StudiesOfImages& images, const StudiesOfImages& present,
+                           const DMArchiveLocation& archive, std::chrono::seconds longestSilence);
 
 // Likewise whom the images of one study name, when they do not agree. Some of somebody who got his name while his study
 // was going on may have the former one.

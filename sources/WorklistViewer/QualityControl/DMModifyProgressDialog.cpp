@@ -224,8 +224,7 @@ void DMModifyProgressDialog::TellOutcome() const {
     const std::string totalText = std::to_string(total);
     const auto* const importing = dynamic_cast<const DMQCActionImport*>(&action);
     if (importing && left == 0 && failure.empty()) { // as after a first try that was cut off
-        const std::string owners = importing->DescribeOwnersOfPresentImages();
-        const auto doubtful = importing->CountPresentImagesOfOtherStudies();
+        const auto [owners, doubtful] = importing->DescribePresentImages();
         platform::ShowMessageBox(std::to_string(failed) + " of " + totalText + " images were in the archive already" +
                                      (owners.empty() ? "." : ", for " + owners + ".") +
                                      " These were left as they are, even if the disc has newer ones." +

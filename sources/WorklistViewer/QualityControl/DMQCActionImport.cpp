@@ -198,25 +198,19 @@ bool DMQCActionImport::IsPatientAsBefore() const {
 }
 
 // A disc may be older than a correction in the archive, and name the former patient.
-std::string DMQCActionImport::DescribeOwnersOfPresentImages() const {
-    try {
-        return DescribeOwners(presentImages, GetArchiveLocation(), 20s);
-    } catch (const DMException& exception) {
-        LogException(LogLevel::Warn, exception);
-        return "";
-    }
-}
-
-std::size_t DMQCActionImport::CountPresentImagesOfOtherStudies() const {
+DMQCActionImport::PresentImages DMQCActionImport::DescribePresentImages() const {
+    PresentImages described;
     try {
         const auto archived = FindStudiesOfImages(presentImages, GetArchiveLocation(), 20s);
-        return static_cast<std::size_t>(std::ranges::count_if(presentImages, [&](const auto& image) {
-            return archived.contains(image.first) && !IsInStudy(archived, image);
-        }));
+        described.inOtherStudies =
+            static_cast<std::size_t>(std::ranges::count_if(presentImages, [&](const auto& image) {
+                return archived.contains(image.first) && !IsInStudy(archived, image);
+            }));
+        described.owners = DescribeOwners(presentImages, archived, GetArchiveLocation(), 20s);
     } catch (const DMException& exception) {
         LogException(LogLevel::Warn, exception);
-        return 0;
     }
+    return described;
 }
 
 void DMQCActionImport::ListTransactions() {

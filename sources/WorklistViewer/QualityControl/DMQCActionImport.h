@@ -22,10 +22,12 @@ public:
     // data, or has imported the same studies for another one.
     bool IsPatientAsBefore() const;
 
-    // Whose the images are that the archive held already. Empty when it does not tell.
-    std::string DescribeOwnersOfPresentImages() const;
-    // Those that the archive has in another study only. It may be another image with the same UID.
-    std::size_t CountPresentImagesOfOtherStudies() const;
+    // That the archive held already, as far as it tells
+    struct PresentImages {
+        std::string owners;
+        std::size_t inOtherStudies = 0; // alone: each may be another image with the same UID
+    };
+    PresentImages DescribePresentImages() const;
 
 protected:
     void RemoveUnchangedAttributes() override;

@@ -32,6 +32,16 @@ protected:
         WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.LoadImages(elements, profile); });
     }
 
+    // Empty when it went well, else why it is refused
+    std::string Import(const Images& images, const Changes& changes) {
+        DMQCActionImport action("", master, images);
+        action.SetModifiedAttributes(Edit(action, changes));
+        if (!action.IsValid())
+            return action.GetHint();
+        EXPECT_EQ(CarryOut(action), 0);
+        return {};
+    }
+
     std::vector<std::string> GetImported() const {
         return ::AskArchive(receiver, "IMAGE", {tag::PatientID, tag::PatientName});
     }
@@ -71,7 +81,7 @@ TEST_F(DMQCActionImportTest, ImagesComeAsTheyAreUnlessTheArchiveHasThem) {
     EXPECT_EQ(all.GetHint(), platform::LoadString(20056)); // the study is there by now
     EXPECT_EQ(CarryOut(all), 0);
     EXPECT_EQ(all.GetFailedTransactionCount(), 1);
-    EXPECT_EQ(all.CountPresentImagesOfOtherStudies(), 0);
+    EXPECT_EQ(all.DescribePresentImages().inOtherStudies, 0);
     EXPECT_THAT(GetImported(), SizeIs(images.size()));
 
     DMQCActionImport another("", master, images);
@@ -106,8 +116,8 @@ TEST_F(DMQCActionImportTest, TellsWhoseImagesAreThatHaveGotAnotherStudySinceTheD
     again.SetModifiedAttributes(Edit(again, {{tag::AccessionNumber, "OTHER"}}));
     EXPECT_EQ(CarryOut(again), 0);
     EXPECT_EQ(again.GetFailedTransactionCount(), images.size());
-    EXPECT_THAT(again.DescribeOwnersOfPresentImages(), testing::AllOf(HasSubstr("Hansen, Änne"), HasSubstr("ID NEW")));
-    EXPECT_EQ(again.CountPresentImagesOfOtherStudies(), images.size());
+    EXPECT_THAT(again.DescribePresentImages().owners, testing::AllOf(HasSubstr("Hansen, Änne"), HasSubstr("ID NEW")));
+    EXPECT_EQ(again.DescribePresentImages().inOtherStudies, images.size());
 }
 
 TEST_F(DMQCActionImportTest, NoticesThatAnotherWorkstationChangesThePatientMeanwhile) {
@@ -161,30 +171,16 @@ TEST_F(DMQCActionImportTest, NoneOfSeveralStudiesBringsTheAccessionNumberOfSomeb
     const auto others = GetImages("A1", 1);
     const std::string number = GetStoredValue(*others.front(), tag::AccessionNumber);
     images.insert(images.end(), others.begin(), others.end());
-    const auto import = [&](const Images& selected, const Changes& changes) {
-        DMQCActionImport action("", master, selected);
-        action.SetModifiedAttributes(Edit(action, changes));
-        if (!action.IsValid())
-            return action.GetHint();
-        EXPECT_EQ(CarryOut(action), 0);
-        return std::string();
-    };
-    EXPECT_EQ(import(GetImages("B1"), {{tag::AccessionNumber, number}}), "");
-    EXPECT_THAT(import(images, {}), testing::AllOf(HasSubstr(number), HasSubstr("B1"), HasSubstr("alone")));
-    EXPECT_EQ(import(others, {{tag::AccessionNumber, "NEW"}}), "");
-    EXPECT_EQ(import(GetImages("A1"), {}), "");
+    EXPECT_EQ(Import(GetImages("B1"), {{tag::AccessionNumber, number}}), "");
+    EXPECT_THAT(Import(images, {}), testing::AllOf(HasSubstr(number), HasSubstr("B1"), HasSubstr("alone")));
+    EXPECT_EQ(Import(others, {{tag::AccessionNumber, "NEW"}}), "");
+    EXPECT_EQ(Import(GetImages("A1"), {}), "");
 }
 
 TEST_F(DMQCActionImportTest, APatientIsNotTakenForOneWhoseIdBeginsWithHis) {
-    const auto import = [&](const std::string& patientId, const Changes& changes) {
-        DMQCActionImport action("", master, GetImages(patientId));
-        action.SetModifiedAttributes(Edit(action, changes));
-        EXPECT_TRUE(action.IsValid()) << action.GetHint();
-        EXPECT_EQ(CarryOut(action), 0);
-    };
     receiver.Order("beginnings-of-ids");
-    import("B1", {{ tag::PatientID, "A12" }});
-    import("A1", {});
+    EXPECT_EQ(Import(GetImages("B1"), {{tag::PatientID, "A12"}}), "");
+    EXPECT_EQ(Import(GetImages("A1"), {}), "");
 }
 
 TEST_F(DMQCActionImportTest, TheRestOfAStudyComesUnderTheAccessionNumberOfWhatWasStoredBefore) {
@@ -204,20 +200,12 @@ TEST_F(DMQCActionImportTest, TheRestOfAStudyComesUnderTheAccessionNumberOfWhatWa
 
 TEST_F(DMQCActionImportTest, TheRestOfOneOfSeveralStudiesBringsItNoSecondAccessionNumber) {
     const auto images = GetImages("A1"), others = GetImages("A1", 1);
-    const auto import = [&](Images selected, const Changes& changes) {
-        DMQCActionImport action("", master, selected);
-        action.SetModifiedAttributes(Edit(action, changes));
-        if (!action.IsValid())
-            return action.GetHint();
-        EXPECT_EQ(CarryOut(action), 0);
-        return std::string();
-    };
     auto both = images;
     both.insert(both.end(), others.begin(), others.end());
-    EXPECT_EQ(import({images.front()}, {{tag::AccessionNumber, "GIVEN"}}), "");
-    EXPECT_THAT(import(both, {}), testing::AllOf(HasSubstr("GIVEN"), HasSubstr("alone")));
-    EXPECT_EQ(import(images, {{tag::AccessionNumber, "GIVEN"}}), "");
-    EXPECT_EQ(import(both, {}), "") << "nothing of the first one is left to come";
+    EXPECT_EQ(Import({images.front()}, {{tag::AccessionNumber, "GIVEN"}}), "");
+    EXPECT_THAT(Import(both, {}), testing::AllOf(HasSubstr("GIVEN"), HasSubstr("alone")));
+    EXPECT_EQ(Import(images, {{tag::AccessionNumber, "GIVEN"}}), "");
+    EXPECT_EQ(Import(both, {}), "") << "nothing of the first one is left to come";
     EXPECT_THAT(GetImported(), SizeIs(both.size()));
 }
 
