@@ -152,6 +152,25 @@ AttributeChange::AttributeChange(const DiskNote& left)
         attribute.SetValue(AnnotationsMerge::NameChange(attribute.GetValue(), former.value_or(""), name));
 }
 
+AttributeChange::AttributeChange(const AttributeChange& annotations, const DMDicomAttribute& calibration)
+    : key(annotations.key.GetLevel()),
+      attribute(calibration),
+      location(annotations.location),
+      description(Describe(annotations.key, calibration.GetTag())),
+      values{calibration.GetValue()},
+      looks(1),
+      stored(annotations.stored) {
+    for (const auto& [tag, keyAttribute] : annotations.key.GetAttributes())
+        if (tag != annotations.attribute.GetTag())
+            key.SetAttribute(keyAttribute);
+    WriteNote();
+}
+
+std::unique_ptr<AttributeChange> AttributeChange::MakeCalibration() const {
+    const auto* const calibration = attribute.HasTag(tag::GraphAttribute) ? key.FindAttribute(tag::PixPm) : nullptr;
+    return calibration ? std::unique_ptr<AttributeChange>(new AttributeChange(*this, *calibration)) : nullptr;
+}
+
 void AttributeChange::WriteNote() {
     DiskNote::Fields fields = NoteArchive(location);
     fields.insert({{field::level, std::to_string(key.GetLevel())},

@@ -8,6 +8,7 @@
 #include "StudyDataModel/Workflows/ImageChanges.h"
 
 #include <chrono>
+#include <memory>
 
 class DMException;
 
@@ -22,6 +23,9 @@ public:
     // Of an earlier session, which has left notes. Throws when nobody can make sense of this one.
     static std::vector<DiskNote> FindLeftNotes();
     explicit AttributeChange(const DiskNote& left);
+    // The calibration under which the archive has these annotations, as if it had been stored here with them. Null when
+    // there is none.
+    std::unique_ptr<AttributeChange> MakeCalibration() const;
     AttributeChange(const AttributeChange&) = delete;
     AttributeChange& operator=(const AttributeChange&) = delete;
 
@@ -82,6 +86,7 @@ private:
         std::string name;
     };
 
+    AttributeChange(const AttributeChange& annotations, const DMDicomAttribute& calibration);
     Patient GetPatient() const; // as the key has him, who follows the archive
     bool MayReplaceThatOfOthers() const;
     void WriteNote();

@@ -353,8 +353,22 @@ void AttributeQueue::LookAgainLater(std::unique_ptr<AttributeChange> change) {
     for (const auto& other : stored) // a length that comes back long before its calibration is a wrong one
         if (other->IsFor(change->GetKey()))
             other->pauseEnd = change->pauseEnd = std::min(other->pauseEnd, change->pauseEnd);
-    stored.insert(change->GetAttribute().HasTag(tag::PixPm) ? stored.begin() : stored.end(), std::move(change));
+    AttributeChange& added = *change;
+    stored.insert(added.GetAttribute().HasTag(tag::PixPm) ? stored.begin() : stored.end(), std::move(change));
+    LookAfterCalibration(added);
     WaitForNextLook();
+}
+
+// Of annotations that are looked at again: the workstation where the image was calibrated may be off, or look much
+// later.
+void AttributeQueue::LookAfterCalibration(AttributeChange& annotations) {
+    const auto isItsCalibration = [&](const auto& other) {
+        return other->GetAttribute().HasTag(tag::PixPm) && other->IsFor(annotations.GetKey());
+    };
+    if (std::ranges::any_of(stored, isItsCalibration) || IsStoring(annotations.GetKey(), tag::PixPm))
+        return;
+    if (auto calibration = annotations.MakeCalibration())
+        LookAgainLater(std::move(calibration));
 }
 
 void AttributeQueue::WaitForNextLook() {

@@ -61,6 +61,7 @@ private:
     Changes::iterator FindWaiting(const AttributeChange& change);     // for the same target
     static void TakePlace(AttributeChange& change, Changes& earlier); // of the one for the same target
     void LookAgainLater(std::unique_ptr<AttributeChange> change);
+    void LookAfterCalibration(AttributeChange& annotations);
     void WaitForNextLook();
     void LookAgain();
     std::string TakeNewsOfDelay(Clock::duration age);

@@ -42,6 +42,17 @@ protected:
         return values;
     }
 
+    void SendImagesOnceMore() { // as a device does
+        test::ServerProcess device({"storescu", "+sd", "+r", "-aec", archive.AeTitle(), "127.0.0.1",
+                                    std::to_string(archive.Port()), StudyFolder()});
+        ASSERT_EQ(device.WaitForEnd(), 0) << device.Output();
+    }
+    bool IsStored(const std::string& tag, const std::string& value) {
+        return std::ranges::any_of(archive.Seen("request"), [&](const auto& request) {
+            return request["service"] == "annotate" && request[tag].find(value) != std::string::npos;
+        });
+    }
+
     void GoOnWithLastSession() {
         locations.Add(std::make_unique<DMArchiveLocation>(location));
         writer.GoOnWithLastSession(locations);
@@ -467,16 +478,49 @@ TEST_F(AttributeWriterTest, WhatADeviceHasTakenAwayBySendingAnImageOnceMoreComes
     };
     lookUntil([&](const auto& session) { return !session.IsStoring(image, tag::GraphAttribute); });
 
-    test::ServerProcess device({"storescu", "+sd", "+r", "-aec", archive.AeTitle(), "127.0.0.1",
-                                std::to_string(archive.Port()), StudyFolder()});
-    ASSERT_EQ(device.WaitForEnd(), 0) << device.Output();
-    const auto isStored = [&](const std::string& tag, const std::string& value) {
-        return std::ranges::any_of(archive.Seen("request"), [&](const auto& request) {
-            return request["service"] == "annotate" && request[tag].find(value) != std::string::npos;
-        });
+    SendImagesOnceMore();
+    lookUntil([&](const auto&) { return IsStored("2E151069", "L 1 2 3 4") && IsStored("2E15106B", "0.1\\0.1"); });
+    EXPECT_FALSE(IsStored("2E151069", "L 5 6 7 8")) << "which a colleague has deleted";
+    EXPECT_THAT(log.errorText, IsEmpty());
+}
+
+// Else the lengths are wrong until his workstation is there again.
+TEST_F(AttributeWriterTest, MeasurementsComeBackWithTheCalibrationOfAColleague) {
+    auto& image = *GetImages()[0];
+    locations.Add(std::make_unique<DMArchiveLocation>(location));
+    const auto calibrate = [&](const std::string& size, const std::string& former) {
+        const auto known = AttributeChange::FindLeftNotes().size();
+        AttributeWriter colleague(log);
+        colleague.Store(image, tag::PixPm, size, profile, {}, former);
+        ASSERT_TRUE(test::ProcessEventsUntil([&] { return colleague.IsIdle(); }));
+        ASSERT_THAT(AttributeChange::FindLeftNotes(), SizeIs(known + 1));
+        AttributeChange::FindLeftNotes().back().Done(); // on another workstation, which is off by now
     };
-    lookUntil([&](const auto&) { return isStored("2E151069", "L 1 2 3 4") && isStored("2E15106B", "0.1\\0.1"); });
-    EXPECT_FALSE(isStored("2E151069", "L 5 6 7 8")) << "which a colleague has deleted";
+    const auto isKnown = [](const std::string& size) {
+        return std::ranges::any_of(AttributeChange::FindLeftNotes(),
+                                   [&](const auto& note) { return note.Get("Value") == size; });
+    };
+    calibrate("0.1\\0.1", "");
+    {
+        AttributeWriter session(log);
+        session.Store(image, tag::GraphAttribute, "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1", profile);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return session.IsIdle(); }));
+        EXPECT_TRUE(isKnown("0.1\\0.1"));
+    }
+    calibrate("0.2\\0.2", "0.1\\0.1");
+    {
+        AttributeWriter session(log);
+        session.GoOnWithLastSession(locations);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return isKnown("0.2\\0.2") && !isKnown("0.1\\0.1"); }));
+    }
+
+    SendImagesOnceMore();
+    archive.Order("forget");
+    AttributeWriter session(log);
+    session.GoOnWithLastSession(locations);
+    EXPECT_TRUE(test::ProcessEventsUntil(
+        [&] { return IsStored("2E151069", "L 1 2 3 4") && IsStored("2E15106B", "0.2\\0.2"); }));
+    EXPECT_FALSE(IsStored("2E15106B", "0.1\\0.1"));
     EXPECT_THAT(log.errorText, IsEmpty());
 }
 
