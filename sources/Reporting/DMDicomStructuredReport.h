@@ -10,7 +10,8 @@ class DMDicomStructuredReport {
 public:
     explicit DMDicomStructuredReport(const DMDataset& dataset); // throws unless it is a report
 
-    std::string RenderHtml() const; // throws when the report is damaged
+    // Throws when the report is damaged. The warning is for whoever reads it now.
+    std::string RenderHtml(const std::string& warning = {}) const;
 
 private:
     void Check() const;

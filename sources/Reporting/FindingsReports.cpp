@@ -49,9 +49,10 @@ void FindingsReport::AddContent() {
     AddSequenceItem(tag::ContentSequence, findings);
 }
 
-DMOrthoSRDataset::DMOrthoSRDataset(const DMImage& image)
+DMOrthoSRDataset::DMOrthoSRDataset(const DMImage& image, const std::string& orientation)
     : FindingsReport(image, totalHip, {leftLeg, rightLeg, legLengthDifference, hipComments}) {
     TellLengths(image);
+    TellSides(image, orientation);
 }
 
 DMCupWearSRDataset::DMCupWearSRDataset(const DMImage& image, bool isMetalBacked)
@@ -59,6 +60,7 @@ DMCupWearSRDataset::DMCupWearSRDataset(const DMImage& image, bool isMetalBacked)
                      {isMetalBacked ? metalBackedCupCentre : metalRingCentre, femoralHeadCentre, wearLength, wearAngle,
                       cupWearComments}) {
     TellLengths(image);
+    TellSides(image, GetStoredValue(image, tag::PatientOrientation)); // the comments name the hip
 }
 
 DMMammoSRDataset::DMMammoSRDataset(const DMImage& image)

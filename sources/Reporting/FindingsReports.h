@@ -20,7 +20,7 @@ private:
 // The left leg, the right one, the difference of their lengths, comments
 class DMOrthoSRDataset : public FindingsReport {
 public:
-    explicit DMOrthoSRDataset(const DMImage& image);
+    DMOrthoSRDataset(const DMImage& image, const std::string& orientation); // of the image as it was measured
 };
 
 // The centre of the cup, that of the femoral head, the length of the wear, its angle, comments

@@ -4,6 +4,7 @@
 #include "DicomDataModel/Network/DicomIdentity.h"
 #include "Platform/Texts/TextCase.h"
 #include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/Images/PatientOrientation.h"
 
 #include <array>
 #include <ctime>
@@ -73,6 +74,30 @@ void ImageDocument::BeginContent(const ConceptCode& name) {
 
 void ImageDocument::TellLengths(const DMImage& image) {
     calibration = GetStoredValue(image, tag::PixPm);
+}
+
+void ImageDocument::TellSides(const DMImage& image, const std::string& orientation) {
+    DMDataset reference;
+    reference.SetValue(tag::ReferencedSOPClassUID, GetStoredValue(image, tag::SOPClassUID));
+    reference.SetValue(tag::ReferencedSOPInstanceUID, GetStoredValue(image, tag::SOPInstanceUID));
+    reference.SetValue(tag::PatientOrientation, orientation);
+    AddSequenceItem(tag::ReferencedImageSequence, reference);
+}
+
+std::optional<bool> AreSidesCorrected(const DMImage& document, DMDicomTreeElement& patient) {
+    DMDataset reference;
+    if (!document.GetDataset() ||
+        document.GetDataset()->GetSequenceItem(tag::ReferencedImageSequence, 0, reference) != DMBasicErrorCode::SUCCESS)
+        return false;
+    const auto uid = reference.FindValue(tag::ReferencedSOPInstanceUID);
+    const std::string orientation = reference.FindValue(tag::PatientOrientation).value_or("");
+    if (orientation.empty())
+        return false;
+    for (const auto* const image : patient.GetDescendants(level::Image))
+        if (image->GetAttributeValue(tag::SOPInstanceUID) == uid)
+            if (const auto present = image->GetAttributeValue(tag::PatientOrientation); present && !present->empty())
+                return AreSidesExchanged(orientation, *present);
+    return std::nullopt;
 }
 
 ContentItem::ContentItem(std::string_view relationship, std::string_view valueType,

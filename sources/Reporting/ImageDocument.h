@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+class DMDicomTreeElement;
 class DMImage;
 
 // What stands in a document as a code, such as the name of a heading
@@ -31,11 +32,17 @@ protected:
     // Its content is to be written now, perhaps once more: it is another document then.
     void BeginContent(const ConceptCode& name);
     void TellLengths(const DMImage& image);
+    // It names right and left, as the image does with this Patient Orientation.
+    void TellSides(const DMImage& image, const std::string& orientation);
 
 private:
     DMDicomAttributesContainer imageKeys;
     std::optional<std::string> calibration;
 };
+
+// Whether the sides of its image were corrected after a document that names them was written: its right is left now.
+// None when the image does not tell, or is not known among those of the patient.
+std::optional<bool> AreSidesCorrected(const DMImage& document, DMDicomTreeElement& patient);
 
 // A part of a document's content, to be added to the Content Sequence of the document or of another part.
 class ContentItem : public DMDataset {

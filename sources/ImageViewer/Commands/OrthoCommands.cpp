@@ -8,7 +8,6 @@
 #include "ImageViewer/Views/OrthoOrientation.h"
 #include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Dialogs/Reports/OrientationWarnings.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
@@ -140,11 +139,6 @@ unsigned GetReasonAgainstTemplates(const DMCalibrationInfo& calibration) {
     return calibration.noLengthUnit ? text::CannotPlaceWithoutUnit
            : calibration.atDetector ? cannotPlaceAtDetector
                                     : text::CannotPlaceWithoutCalibration;
-}
-
-OrthoSide GetStatedSide(const DMFrame& frame) {
-    const std::string side = GetSide(*frame.GetImage());
-    return side == "L" ? OrthoSide::Left : side == "R" ? OrthoSide::Right : OrthoSide::None;
 }
 
 // A template goes to the image that it fits, which may be another one than the user has clicked.

@@ -69,7 +69,7 @@ void ReportCommands::OnHipReport() {
     if (!IsMeasuredAsShown())
         return;
     const auto* const hips = view.GetTotalHipMeasurement();
-    if (hips && AreHipsExchanged(view.GetState(), *hips))
+    if (hips && AreHipsExchanged(view.GetState().GetFrame(), *hips))
         platform::ShowMessageBox("The sides of this image were corrected after the hips had been measured: right and "
                                  "left would be exchanged in the report. Delete the measurement, and measure them "
                                  "again.");

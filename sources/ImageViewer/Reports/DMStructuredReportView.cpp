@@ -4,6 +4,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Operations/FormerPatients.h"
+#include "LumedraDataModel/Operations/PresentStudies.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
@@ -13,6 +14,7 @@
 #include "Reporting/DMDicomStructuredReport.h"
 #include "Reporting/Exporters/PaperPrinting.h"
 #include "Reporting/Exporters/TextPrinting.h"
+#include "Reporting/ImageDocument.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Images/ExaminationRecord.h"
 #include "StudyDataModel/Sorting/DMSortMethod.h"
@@ -27,9 +29,12 @@
 namespace {
 
 // What cannot be read is told in its place: the user has to know that there is a report.
-QString Render(const DMImage& image) {
+QString Render(const DMImage& image, bool areSidesCorrected) {
+    constexpr const char* correction = "The sides of the image were corrected after this report was written: what it "
+                                       "calls right is left, and what it calls left is right.";
     try {
-        return QString::fromStdString(DMDicomStructuredReport(*image.GetDataset()).RenderHtml());
+        return QString::fromStdString(
+            DMDicomStructuredReport(*image.GetDataset()).RenderHtml(areSidesCorrected ? correction : ""));
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
         return "<p>This report cannot be shown.</p><p>" +
@@ -82,6 +87,8 @@ DMStructuredReportView::DMStructuredReportView(const platform::CreateContext& co
     place->hide();
 }
 
+DMStructuredReportView::~DMStructuredReportView() = default;
+
 const platform::CommandMap& DMStructuredReportView::GetCommandMap() const {
     using Reports = DMStructuredReportView;
     static const platform::CommandMap map(
@@ -100,6 +107,8 @@ void DMStructuredReportView::OnUpdate(View*, int hint, platform::Payload* payloa
     case 0:
     case hint::DisplaySetsChanged:
         return TakeReports();
+    case hint::ElementsLoaded: // with what was corrected in the archive meanwhile
+        return ShowReport();
     case hint::ElementsRemoved:
         reports.ReleaseElementsBelow(GetPayload<DMRemovalHint>(payload).ancestor);
         return ShowReport();
@@ -113,17 +122,34 @@ void DMStructuredReportView::TakeReports() {
         for (const auto& frame : displaySet->GetFrameList())
             if (frame->GetImage()->IsStructuredReport() && !frame->GetImage()->IsMammoTechnicianReport())
                 reports.AddFrame(std::make_unique<DMFrame>(*frame));
-    if (reports.GetFrameCount() == former)
-        return;
-    if (!hasNavigated)
-        reports.GoToFirst();
+    if (reports.GetFrameCount() != former) {
+        presentPatient = nullptr;
+        presentStudies.reset();
+        if (!hasNavigated)
+            reports.GoToFirst();
+    }
     ShowReport();
+}
+
+// Where the image is not open, the archive is asked.
+bool DMStructuredReportView::HasCorrectedSides(const DMImage& report) {
+    if (const auto told = AreSidesCorrected(report, *report.GetAncestor(level::Patient)))
+        return *told;
+    if (!presentStudies)
+        presentStudies = std::make_unique<PresentStudies>(*static_cast<DMLumedraDoc*>(GetDocument()),
+                                                          [this](DMDicomTreeElement&, DMDicomTreeElement& present) {
+                                                              presentPatient = present.GetParent();
+                                                              ShowReport();
+                                                          });
+    return presentPatient && AreSidesCorrected(report, *presentPatient).value_or(false);
 }
 
 void DMStructuredReportView::ShowReport() {
     const DMImage* const report = reports.HasFrames() ? reports.GetCurrentFrame()->GetImage() : nullptr;
-    if (report != std::exchange(shownReport, report)) // else the user goes on reading where he is
-        page->setHtml(report ? Render(*report) : QString());
+    const bool areSidesCorrected = report && HasCorrectedSides(*report); // the image may come after the report
+    const bool isOther = report != std::exchange(shownReport, report);
+    if (areSidesCorrected != std::exchange(tellsCorrectedSides, areSidesCorrected) || isOther)
+        page->setHtml(report ? Render(*report, areSidesCorrected) : QString()); // else he goes on reading where he is
     if (report)
         place->setText(QString("Report %1 of %2").arg(reports.GetCurrentIndex() + 1).arg(reports.GetFrameCount()));
     place->setVisible(reports.GetFrameCount() > 1);

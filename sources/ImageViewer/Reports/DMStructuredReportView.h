@@ -3,6 +3,8 @@
 #include "Platform/Windows/View.h"
 #include "StudyDataModel/Images/DMNavigatableFrameList.h"
 
+class DMDicomTreeElement;
+class PresentStudies;
 class QLabel;
 class QPrinter;
 class QTextBrowser;
@@ -13,6 +15,7 @@ class DMStructuredReportView : public platform::View {
 
 public:
     DMStructuredReportView(const platform::CreateContext& context, QWidget* parent);
+    ~DMStructuredReportView() override;
 
     void Print(QPrinter& printer) const; // the shown report, black on white
 
@@ -22,6 +25,7 @@ private:
 
     void TakeReports();
     void ShowReport();
+    bool HasCorrectedSides(const DMImage& report);
     void GoTo(bool (DMNavigatableFrameList::*step)());
 
     void OnFirst() { GoTo(&DMNavigatableFrameList::GoToFirst); }
@@ -36,6 +40,9 @@ private:
     DMNavigatableFrameList reports;
     bool hasNavigated = false; // the user has chosen the one that he reads
     const DMImage* shownReport = nullptr;
-    QLabel* place; // among several reports, which may contradict each other
+    bool tellsCorrectedSides = false;
+    std::unique_ptr<PresentStudies> presentStudies; // asked for the sides of images that are not open
+    DMDicomTreeElement* presentPatient = nullptr;   // theirs, as soon as one is known
+    QLabel* place;                                  // among several reports, which may contradict each other
     QTextBrowser* page;
 };

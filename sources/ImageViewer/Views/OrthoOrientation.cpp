@@ -3,7 +3,11 @@
 #include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Views/DMPresentationStateManager.h"
+#include "LumedraDataModel/Hanging/MammographyView.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"
 #include "StudyDataModel/Annotations/Joints/DMTotalHipMeasurementAnnotation.h"
+#include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/Images/PatientOrientation.h"
 
 #include <cmath>
 
@@ -18,17 +22,14 @@ bool LeadsTo(char letter, char oppositeLetter, PointF direction, const DMTransfo
                                        : columns == (dy > 0 ? letter : oppositeLetter);
 }
 
-// Letters of the patient to which rows and columns lead; zero where the image does not tell.
-std::pair<char, char> GetDirections(const DMPresentationStateManager& state) {
-    auto directions = SplitString(state.GetFrame().GetAttributeValue(tag::PatientOrientation).value_or(""), '\\');
-    directions.resize(2);
-    return {directions[0][0], directions[1][0]};
+std::string GetOrientation(const DMFrame& frame) {
+    return frame.GetAttributeValue(tag::PatientOrientation).value_or("");
 }
 
 } // namespace
 
 std::optional<bool> IsHipOrientation(const DMPresentationStateManager& state) {
-    const auto directions = SplitString(state.GetFrame().GetAttributeValue(tag::PatientOrientation).value_or(""), '\\');
+    const auto directions = SplitString(GetOrientation(state.GetFrame()), '\\');
     const auto isKnown = [](std::string_view direction) {
         return !direction.empty() && std::string_view("AFHLPR").find(direction.front()) != std::string_view::npos;
     };
@@ -39,15 +40,28 @@ std::optional<bool> IsHipOrientation(const DMPresentationStateManager& state) {
            LeadsTo('F', 'H', {0, 1}, state.GetTransformation(), rows, columns);
 }
 
-bool AreHipsExchanged(const DMPresentationStateManager& state, const DMTotalHipMeasurementAnnotation& hips) {
-    const auto [rows, columns] = GetDirections(state);
-    const POINT right = hips.GetRightSide().centre.GetCentre(), left = hips.GetLeftSide().centre.GetCentre();
-    const PointF towardsLeft{static_cast<float>(left.x - right.x), static_cast<float>(left.y - right.y)};
-    return LeadsTo('R', 'L', towardsLeft, DMTransformation(), rows, columns);
+bool AreHipsExchanged(const DMFrame& frame, const DMTotalHipMeasurementAnnotation& hips) {
+    return AreSidesExchanged(hips.GetPatientOrientation(), GetOrientation(frame));
+}
+
+OrthoSide GetStatedSide(const DMFrame& frame) {
+    const std::string side = GetSide(*frame.GetImage());
+    return side == "L" ? OrthoSide::Left : side == "R" ? OrthoSide::Right : OrthoSide::None;
+}
+
+bool IsOnOtherSide(const DMFrame& frame, const DMOrthoProsthesisAnnotation& prosthesis) {
+    const OrthoSide stated = GetStatedSide(frame);
+    const auto isForOther = [&](const DMOrthoTemplateAnnotation* component) {
+        return component && ((stated != OrthoSide::None && stated != component->GetTemplateData().GetId().side) ||
+                             AreSidesExchanged(component->GetPatientOrientation(), GetOrientation(frame)));
+    };
+    return isForOther(prosthesis.GetComponent(0)) || isForOther(prosthesis.GetComponent(1));
 }
 
 bool NeedsMirroredTemplates(const DMPresentationStateManager& state) {
-    const auto [rows, columns] = GetDirections(state);
-    const bool isRightSideOnTheRight = LeadsTo('R', 'L', {1, 0}, state.GetTransformation(), rows, columns);
+    auto directions = SplitString(GetOrientation(state.GetFrame()), '\\');
+    directions.resize(2);
+    const bool isRightSideOnTheRight =
+        LeadsTo('R', 'L', {1, 0}, state.GetTransformation(), directions[0][0], directions[1][0]);
     return state.IsMirrored() != isRightSideOnTheRight;
 }

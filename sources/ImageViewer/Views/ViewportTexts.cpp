@@ -6,6 +6,7 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Views/DMFrameViewBase.h"
 #include "ImageViewer/Views/LinkedViews.h"
+#include "ImageViewer/Views/OrthoOrientation.h"
 #include "ImageViewer/Views/SeriesStatus.h"
 #include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraDataModel/Hanging/RepeatedRadiographs.h"
@@ -15,6 +16,8 @@
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
+#include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"
+#include "StudyDataModel/Annotations/Joints/DMTotalHipMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/Measurements/DMMeasurementAnnotation.h"
 #include "StudyDataModel/Images/Slice.h"
 #include "StudyDataModel/Looks/DMDicomOverlayConfiguration.h"
@@ -22,13 +25,15 @@
 
 #include <cmath>
 #include <ranges>
+#include <set>
 
 namespace {
 
 constexpr unsigned sizesAtDetector = 6227, imagesNotShownText = 6230, studyText = 6231, seriesNotLoadedText = 6232,
                    nameInImageText = 6235, stacksNotShownText = 6237, undatedStudiesText = 6239,
                    otherPatientsOfStudyText = 6241, timeTakenText = 6242, commentsText = 6244, leftSideText = 6245,
-                   rightSideText = 6246, newerStudyText = 6247;
+                   rightSideText = 6246, newerStudyText = 6247, hipsExchangedText = 6248,
+                   prosthesisOnOtherSideText = 6249;
 constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, identity{-11, RGB(0xff, 0xff, 0xff)},
     warning{-11, RGB(0xff, 0xb0, 0x30)};
 
@@ -74,6 +79,22 @@ bool HasLengthsAtDetector(const DMFrame& frame) {
     };
     return calibration.atDetector &&
            std::ranges::any_of(frame.GetAnnotationsOverlay()->GetAnnotationList(), isMeasurement);
+}
+
+// The sides of an image may be corrected after hips were measured or a prosthesis was planned in it.
+std::set<std::string> DescribeWrongSides(const DMFrame& frame) {
+    std::set<std::string> texts;
+    for (const auto& annotation : frame.GetAnnotationsOverlay()->GetAnnotationList()) {
+        if (!annotation->IsOnFrame(frame.GetFrameNumber()))
+            continue;
+        const auto* const hips = dynamic_cast<const DMTotalHipMeasurementAnnotation*>(annotation.get());
+        const auto* const prosthesis = dynamic_cast<const DMOrthoProsthesisAnnotation*>(annotation.get());
+        if (hips && AreHipsExchanged(frame, *hips))
+            texts.insert(platform::LoadString(hipsExchangedText));
+        if (prosthesis && IsOnOtherSide(frame, *prosthesis))
+            texts.insert(platform::LoadString(prosthesisOnOtherSideText));
+    }
+    return texts;
 }
 
 std::unique_ptr<DMAnnotation> MakeText(const std::string& text, PointF place, const ViewportTexts::Style& style,
@@ -126,6 +147,9 @@ void AddNotesForPaper(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* 
     };
     if (hasLengths && HasLengthsAtDetector(frame))
         add(platform::LoadString(sizesAtDetector), note);
+    if (hasLengths)
+        for (const std::string& text : DescribeWrongSides(frame))
+            add(text, warning);
     if (!configuration)
         return;
     if (const std::string side = DescribeSide(*frame.GetImage(), areBothSidesOpen); !side.empty())
@@ -159,6 +183,8 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
         AddLine(platform::LoadString(text::ViewportsLinked), note);
     if (HasLengthsAtDetector(frame))
         warnings.push_back(&AddLine(platform::LoadString(sizesAtDetector), note));
+    for (const std::string& text : DescribeWrongSides(frame))
+        warnings.push_back(&AddLine(text, warning));
     if (!status.studyDescription.empty() && !Shows(configuration, tag::StudyDescription))
         AddLine(status.studyDescription, identity);
     AddWarnings(status);

@@ -67,6 +67,8 @@ std::vector<std::string> GetTexts(const DMFrameView& view) {
     return texts;
 }
 
+constexpr const char* prosthesisOnOtherSide = "Prosthesis and image tell different sides";
+
 void Answer(platform::Dialog& dialog, int button, bool neverAgain) {
     dialog.Control<QCheckBox>(5992)->setChecked(neverAgain);
     dialog.Control<QPushButton>(button)->click();
@@ -292,6 +294,28 @@ TEST_F(OrthoCommandsTest, AProsthesisForTheOtherSideThanTheImagesIsQuestioned) {
     EXPECT_EQ(user.Texts().size(), 2);
 }
 
+TEST_F(OrthoCommandsTest, WhatWasMeasuredAndPlannedBeforeTheSidesWereCorrectedIsMarked) {
+    const test::ScriptedMessageBoxes user{platform::IDOK};
+    Run(command::MeasureTotalHip);
+    Click({{82, 144}, {240, 140}, {100, 200}, {218, 200}, {50, 210}, {268, 203}});
+    View().PlaceProsthesisTemplate(InstallTemplate(OrthoComponentType::Cup, 50), 0);
+    const auto hips = Contains("Hips measured with right and left exchanged");
+    const auto prosthesis = Contains(prosthesisOnOtherSide);
+    const auto getTexts = [this](std::uint32_t tag, const char* value) {
+        View().GetCurrentImage()->SetAttributeValue(tag, value);
+        station.document.UpdateAllViews(nullptr, hint::PresentationOutdated);
+        return GetTexts(View());
+    };
+    for (const unsigned turn : {command::Mirror, command::RotateRight, command::ResetView}) {
+        Run(turn);
+        EXPECT_THAT(getTexts(tag::PatientOrientation, "R\\F"), AllOf(hips, prosthesis));
+        EXPECT_THAT(getTexts(tag::PatientOrientation, "A\\F"), Not(AnyOf(hips, prosthesis))) << "tells no sides";
+        EXPECT_THAT(getTexts(tag::PatientOrientation, "L\\F"), Not(AnyOf(hips, prosthesis)));
+    }
+    EXPECT_THAT(getTexts(tag::ImageLaterality, "R"), prosthesis) << "made for a left leg";
+    EXPECT_THAT(getTexts(tag::ImageLaterality, "L"), Not(prosthesis));
+}
+
 TEST_F(OrthoCommandsTest, TemplatesFitThePatientsSideHoweverThePictureIsMirrored) {
     const auto isMirroredIn = [this](const char* rowsAndColumns) {
         SetOrientation(rowsAndColumns);
@@ -332,6 +356,7 @@ TEST_F(OrthoCommandsTest, TemplatesComeUprightOnTheScreenHoweverTheImageIsStored
         EXPECT_EQ(across.x < start.x, isMirrored) << rowsAndColumns << ", " << turn;
         EXPECT_NEAR(across.y, start.y, 1);
         EXPECT_GT(down.y, start.y + 10) << rowsAndColumns << ", " << turn;
+        EXPECT_THAT(GetTexts(View()), Not(Contains(prosthesisOnOtherSide))) << rowsAndColumns << ", " << turn;
     }
 }
 

@@ -6,6 +6,7 @@
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Dialogs/ControlText.h"
 #include "Reporting/DMDicomStructuredReport.h"
+#include "Reporting/ImageDocument.h"
 #include "Reporting/MammoTechReport.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/Joints/DMTotalHipMeasurementAnnotation.h"
@@ -222,6 +223,10 @@ TEST_F(ReportCommandsTest, ASurgeonReportsTheMeasuredHips) {
     for (const char* part : {"Preoperative Total Hip measurements", "Leg Length - Acetabular Component:", "10 mm",
                              "Total Leg Length Difference:", "0 mm", "Short neck"})
         EXPECT_THAT(page, HasSubstr(part));
+    DMDicomTreeElement& patient = *image->GetAncestor(level::Patient);
+    EXPECT_EQ(AreSidesCorrected(GetReport(), patient), false);
+    view.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "R\\F");
+    EXPECT_EQ(AreSidesCorrected(GetReport(), patient), true);
 
     dynamic_cast<DMAnnotationsOverlay&>(*view.GetState().GetOverlay(OverlayType::Annotations))
         .AddAnnotation(std::make_unique<DMTotalHipMeasurementAnnotation>(landmarks, DMCalibrationInfo(1, 1)));

@@ -3,11 +3,12 @@
 #include "ImageViewer/ArchiveOfImages.h"
 #include "ImageViewer/Reports/DMStructuredReportView.h"
 #include "ImageViewer/ViewingStation.h"
+#include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Windows/UserInterfaceThread.h"
-#include "Reporting/DMSRDataset.h"
+#include "Reporting/FindingsReports.h"
 #include "Support/Sandbox.h"
 #include "Support/ScriptedMessageBoxes.h"
 
@@ -19,6 +20,7 @@
 #include <QPaintEngine>
 #include <QPrintDialog>
 #include <QPrinter>
+#include <QTest>
 #include <QTextBrowser>
 #include <QTimer>
 
@@ -38,6 +40,15 @@ samples::Images MakeReport(const std::string& text, const std::string& date, con
         const std::string uid = "1.2." + std::to_string(240000 - std::stoi(time)); // in no such order
         report.SetValue(tag::SeriesInstanceUID, uid);
         report.SetValue(tag::SOPInstanceUID, uid + ".1");
+        return std::make_unique<DcmDataset>(*report.GetDcmDataset());
+    }};
+}
+
+samples::Images MakeHipReport(const samples::Images& pelvis) {
+    return {[=] {
+        DMOrthoSRDataset report(*CreateTreeElement(std::make_unique<DMDataset>(pelvis.front()())), "L\\F");
+        report.SetDocumentContent({"", "", "R +13 mm", ""});
+        report.Create("Report");
         return std::make_unique<DcmDataset>(*report.GetDcmDataset());
     }};
 }
@@ -132,6 +143,45 @@ TEST(DMStructuredReportWindow, BeginsWithWhatAColleagueHasWrittenRatherThanWithT
     EXPECT_TRUE(window.findChild<QTextBrowser*>()->toPlainText().contains("Malignant"));
     window.GetActions().Execute(command::NextReport);
     EXPECT_TRUE(window.findChild<QTextBrowser*>()->toPlainText().contains("Negative"));
+}
+
+TEST(DMStructuredReportWindow, TellsThatTheSidesOfTheImageWereCorrectedAfterAHipReport) {
+    ViewingStation station;
+    const auto pelvis = samples::DxPelvis({.matrix = 64});
+    DMImage& image = *station.AddImages(Join(pelvis, MakeHipReport(pelvis))).front();
+    station.Hang();
+    station.ReceiveAll();
+    DMStructuredReportWindow window(station.document);
+    window.InitialUpdate(true);
+    const auto warns = [&](const char* orientation) {
+        image.SetAttributeValue(tag::PatientOrientation, orientation);
+        DMDicomHint hint(level::Patient);
+        station.document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
+        const QString text = window.findChild<QTextBrowser*>()->toPlainText();
+        EXPECT_TRUE(text.contains("R +13 mm"));
+        return text.contains("what it calls right is left");
+    };
+    EXPECT_FALSE(warns("L\\F"));
+    EXPECT_TRUE(warns("R\\F"));
+    EXPECT_FALSE(warns("L\\F")) << "taken back";
+}
+
+TEST(DMStructuredReportWindow, AsksTheArchiveForTheSidesWhenAHipReportIsOpenedWithoutItsImage) {
+    ViewingStation station;
+    const auto pelvis = samples::DxPelvis({.matrix = 64});
+    const samples::Images corrected{[&] {
+        auto image = pelvis.front()();
+        image->putAndInsertString(DCM_PatientOrientation, "R\\F");
+        return image;
+    }};
+    const ArchiveOfImages archive(station.document, corrected);
+    DMImage& report = *station.AddImages(Join(pelvis, MakeHipReport(pelvis))).back();
+    station.Hang();
+    station.Receive(report);
+    DMStructuredReportWindow window(station.document);
+    window.InitialUpdate(true);
+    const auto& page = *window.findChild<QTextBrowser*>();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return page.toPlainText().contains("what it calls right is left"); }));
 }
 
 TEST(DMStructuredReportWindow, AReportThatCannotBePrintedIsTold) {

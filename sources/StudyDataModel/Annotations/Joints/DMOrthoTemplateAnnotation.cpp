@@ -2,6 +2,7 @@
 
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Values/Conversions.h"
+#include "StudyDataModel/Images/PatientOrientation.h"
 #include "StudyDataModel/Looks/DMFrameViewSetting.h"
 
 #include <algorithm>
@@ -99,6 +100,13 @@ void DMOrthoTemplateAnnotation::CentreAt(POINT point) {
 void DMOrthoTemplateAnnotation::StandUprightIn(const DMTransformation& picture) {
     const float angle = picture.GetAngle();
     SetPlacement(GetPosition(), turn.IsMirrored() || angle == 0 ? angle : 360 - angle);
+}
+
+// From the front, templates are drawn with the patient's left on the right.
+std::string DMOrthoTemplateAnnotation::GetPatientOrientation() const {
+    if (data.GetId().imageOrientation != OrthoImageOrientation::AP)
+        return "";
+    return MakePatientOrientation(turn.ImageToDisplay({1, 0}), turn.ImageToDisplay({0, 1})); // about the origin
 }
 
 bool DMOrthoTemplateAnnotation::IsCalibratedInLength() const {

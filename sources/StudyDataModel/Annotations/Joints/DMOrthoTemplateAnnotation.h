@@ -26,6 +26,7 @@ public:
     float GetAngle() const { return turn.GetAngle(); }
     void SetPlacement(POINT place, float angle); // in degrees, 0 <= angle < 360; any other throws
     void CentreAt(POINT point);
+    std::string GetPatientOrientation() const; // that an image has to tell where it fits; empty when seen from the side
     void StandUprightIn(const DMTransformation& picture);
 
     // Without a length unit the size is not known: the template is neither shown nor hit.

@@ -1,5 +1,8 @@
 #include "StudyDataModel/Annotations/Joints/DMTotalHipMeasurementAnnotation.h"
 
+#include "LumedraInfrastructure/Values/Conversions.h"
+#include "StudyDataModel/Images/PatientOrientation.h"
+
 #include <algorithm>
 
 namespace {
@@ -78,6 +81,13 @@ void DMTotalHipMeasurementAnnotation::WriteRecord(std::string& records, const Re
     for (const Side* side : {&right, &left})
         points.push_back(side->d2.GetAdjustmentPoint(0));
     AnnotationRecord::Append(records, 'H', points, coordinates);
+}
+
+std::string DMTotalHipMeasurementAnnotation::GetPatientOrientation() const {
+    const POINT centre = right.centre.GetCentre(), otherCentre = left.centre.GetCentre();
+    const POINT femur = Midpoint(right.axis.GetAdjustmentPoint(0), right.axis.GetAdjustmentPoint(1));
+    return MakePatientOrientation(PointToPointF({otherCentre.x - centre.x, otherCentre.y - centre.y}),
+                                  PointToPointF({femur.x - centre.x, femur.y - centre.y}));
 }
 
 void DMTotalHipMeasurementAnnotation::ApplyCalibration() {

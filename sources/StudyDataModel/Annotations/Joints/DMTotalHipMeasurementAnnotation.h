@@ -29,6 +29,7 @@ public:
     const DMMediaReferenceLineAnnotation& GetReferenceLine() const { return referenceLine; }
     const Side& GetRightSide() const { return right; }
     const Side& GetLeftSide() const { return left; }
+    std::string GetPatientOrientation() const; // that an image of these hips has to tell: "L\F"
 
     // In the unit of the calibration. The offsets have no value before the axes are fitted to the femurs, others while
     // lines have no length.
