@@ -27,6 +27,7 @@
 #include "StudyDataModel/WorkList/CreateTreeElement.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 #include "Support/Desktop.h"
+#include "Support/ForeignArchive.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
 #include "WorklistViewer/Lists/DMCommentsListView.h"
@@ -155,7 +156,7 @@ protected:
         }));
     }
 
-    static void Send(const std::vector<samples::Images>& images, const test::PracticeArchive& archive) {
+    static void Send(const std::vector<samples::Images>& images, const auto& archive) {
         const auto folder = test::SandboxFolder() / "scanner";
         std::filesystem::remove_all(folder);
         samples::Save(images, folder);
@@ -615,6 +616,101 @@ TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOnceOfImagesThatComeLater) {
         test::ProcessEventsUntil([&] { return reader.Texts().size() > 2; }, std::chrono::seconds(1));
         EXPECT_THAT(reader.Texts(), SizeIs(2)) << "he has seen them";
         program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+// An emergency gets his name and ID when he has been examined. Some archives have both patients from then on, others
+// have the images for the latter one only. What was written stays with the former one in all of them.
+class ResentStudy : public ReadingJourney, public WithParamInterface<test::ForeignArchive::Maker> {
+protected:
+    void StartProgram(const std::function<void(DMLumedraFrameWnd&)>& steps) {
+        const test::ScriptedDialogs start({Press(platform::IDOK)});
+        Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+            app = &program;
+            DMArchiveLocation& location = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
+            location.SetHostAddress("127.0.0.1");
+            location.SetAETitle(archive.AeTitle());
+            location.SetPort(archive.Port());
+            steps(workList);
+            program.OnCmdMsg(command::ExitWithoutQuestion);
+        });
+    }
+    void OpenEmergency(DMLumedraFrameWnd& workList) {
+        ChoosePatient(workList, "Emergency, One");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+    }
+    void Comment(const std::vector<int>& buttons) {
+        const test::ScriptedDialogs reader({[&](platform::Dialog& dialog) {
+            constexpr int commentEdit = 6200;
+            QTest::keyClicks(dialog.Control(commentEdit), "A fracture");
+            for (const int button : buttons) {
+                ASSERT_TRUE(dialog.isVisible());
+                Press(button)(dialog);
+            }
+        }});
+        Execute(command::AddComment);
+    }
+    void SendForAnna() {
+        samples::Images images;
+        for (const auto& make : emergency)
+            images.push_back([=] {
+                auto image = make();
+                image->putAndInsertString(DCM_PatientID, anna.id.c_str());
+                image->putAndInsertString(DCM_PatientName, anna.name.c_str());
+                return image;
+            });
+        Send({images}, archive);
+    }
+
+private:
+    const samples::Images emergency =
+        samples::CrThorax({.patient = {.id = "E1", .name = "Emergency^One"}, .matrix = 64});
+    const test::ForeignArchive archive{
+        GetParam(),
+        {{"XQZAE", 3000}},
+        samples::Save({emergency, samples::CrThorax({.patient = bo, .matrix = 64})}, test::SandboxFolder() / "resent")};
+};
+
+INSTANTIATE_TEST_SUITE_P(Archives, ResentStudy,
+                         Values(test::ForeignArchive::Maker::Dcmqrscp, test::ForeignArchive::Maker::Orthanc),
+                         [](const auto& info) {
+                             return info.param == test::ForeignArchive::Maker::Orthanc ? "Orthanc" : "Dcmqrscp";
+                         });
+
+TEST_P(ResentStudy, IsToldOnceToWhoeverHasCommentedAndMarkedItForTheFormerPatient) {
+    StartProgram([&](auto& workList) {
+        OpenEmergency(workList);
+        Comment({platform::IDOK});
+        const test::ScriptedMessageBoxes reader{platform::IDOK, platform::IDNO};
+        Execute(command::MarkDiagnosed);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; })) << "it keeps no marks";
+        SendForAnna();
+        Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 2; }));
+        EXPECT_THAT(reader.Texts(),
+                    ElementsAre(HasSubstr("Diagnosed (archive Local)"),
+                                AllOf(HasSubstr("Emergency, One (E1)"),
+                                      HasSubstr("you marked it as diagnosed: Hansen, Anna (A1)"),
+                                      HasSubstr("List both patients now?"), Not(HasSubstr("Images that have come")))));
+    });
+    StartProgram([&](auto& workList) {
+        const test::ScriptedMessageBoxes reader;
+        ClickProfile(workList, 1);
+        test::ProcessEventsUntil([&] { return !reader.Texts().empty(); }, std::chrono::seconds(1));
+        EXPECT_THAT(reader.Texts(), IsEmpty()) << "he knows it";
+    });
+}
+
+TEST_P(ResentStudy, IsToldToWhoeverCommentsItForTheFormerPatient) {
+    StartProgram([&](auto& workList) {
+        OpenEmergency(workList);
+        Comment({platform::IDOK}); // which stays with him
+        SendForAnna();
+        const test::ScriptedMessageBoxes reader{platform::IDNO, platform::IDYES};
+        Comment({platform::IDOK, platform::IDOK});
+        EXPECT_THAT(reader.Texts(), Each(AllOf(HasSubstr("Emergency, One (E1), now also Hansen, Anna (A1)"),
+                                               Not(HasSubstr("Images that have")))));
     });
 }
 

@@ -192,7 +192,9 @@ TEST(FromQueryToImages, OfAStudyThatTheArchiveHasForTwoPatientsEachShowsHisOwnIm
         EXPECT_THAT(changes.removed, IsEmpty());
         EXPECT_THAT(changes.corrections, IsEmpty());
         study.SetOtherPatients({}); // as if the device had sent it for the other one since
-        EXPECT_THAT(findChanges().corrections, testing::ElementsAre(testing::HasSubstr("now also ")));
+        const auto resent = findChanges();
+        EXPECT_THAT(resent.corrections, testing::ElementsAre(testing::HasSubstr("now also ")));
+        EXPECT_THAT(resent.added, testing::SizeIs(4 - count)) << "those that only the other one has";
         study.SetOtherPatients(otherPatients);
     }
 

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <set>
 #include <string>
 
 // All that dictation tells the user, asks him, and writes to the log. Questions answer true for OK or Yes.
@@ -11,7 +12,8 @@ namespace DMSpeechMessage {
 void SelectPatientFirst();
 void NoDisplayedPatient();
 void OtherStudyDisplayed(const std::string& displayed, const std::string& selected);
-bool AskImagesGone(std::size_t count); // whether he wants to dictate all the same
+// Since the user has opened it; whether he wants to dictate all the same
+bool AskStudyChanged(std::size_t goneImages, const std::set<std::string>& corrections);
 void NoStudiesForPatient();
 void AccessionNotDisplayed(const std::string& accessionNumber);
 void DisplayedAccessionMismatch(const std::string& displayed, const std::string& wanted);

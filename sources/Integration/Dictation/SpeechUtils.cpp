@@ -87,19 +87,21 @@ bool CheckAnyIsDisplayed(const std::vector<const DMDicomTreeElement*>& studies, 
     return false;
 }
 
-// The user may be looking at images that are another patient's by now.
-bool AreImagesStillThere(const DMDicomTreeElement& patient, DMLumedraDoc& document) {
+// The user may be looking at images that are another patient's by now, or were corrected.
+bool IsStillAsOpened(const DMDicomTreeElement& patient, DMLumedraDoc& document) {
     const DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
     std::vector<platform::WeakPointer<DMDicomTreeElement>> studies; // while the user waits, they may go
     for (const auto displayed = GetDisplayedStudies(document); const auto& study : patient.GetChildren())
         if (std::ranges::find(displayed, study.get()) != displayed.end())
             studies.emplace_back(study.get());
     std::size_t gone = 0;
+    std::set<std::string> corrections;
     std::optional<PatientChange> newPatient;
     try {
         for (const auto& study : studies)
             if (study.Get()) {
-                const auto changes = DMLumedraWorkflow::FindImageChanges(*study.Get(), profile, 5s);
+                auto changes = DMLumedraWorkflow::FindImageChanges(*study.Get(), profile, 5s);
+                corrections.merge(changes.corrections);
                 if (changes.patient)
                     newPatient = changes.patient;
                 else
@@ -111,7 +113,7 @@ bool AreImagesStillThere(const DMDicomTreeElement& patient, DMLumedraDoc& docume
     }
     if (newPatient && !ConfirmsNewPatient(*newPatient, "Dictate for " + newPatient->former + " all the same?"))
         return false;
-    return gone == 0 || DMSpeechMessage::AskImagesGone(gone);
+    return (gone == 0 && corrections.empty()) || DMSpeechMessage::AskStudyChanged(gone, corrections);
 }
 
 // A study that is listed twice is left as it is.
@@ -158,7 +160,7 @@ std::optional<DMSpeechPatient> SpeechUtils::CollectPatient() const {
     patient.person = patient.GetStudies().front().person;
     if (const auto* const location = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation())
         patient.archive = *location;
-    return AreImagesStillThere(*selected, document) ? std::optional(std::move(patient)) : std::nullopt;
+    return IsStillAsOpened(*selected, document) ? std::optional(std::move(patient)) : std::nullopt;
 }
 
 std::string SpeechUtils::DescribeSelectedPatient() const {

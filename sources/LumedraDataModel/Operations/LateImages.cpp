@@ -40,6 +40,7 @@ constexpr const char* known = "Known";
 constexpr const char* newPlace = "New Place"; // of images that the user has moved; else he has marked the study
 constexpr const char* moved = "Moved";        // there, and may be sent again
 constexpr const char* unasked = "Unasked";    // the archive did not tell what had changed before the study was marked
+constexpr const char* furtherPatient = "Further Patient"; // of whom the user knows
 } // namespace field
 
 constexpr auto timeToDecide = 15min;
@@ -133,8 +134,14 @@ std::optional<NewPlace> FindOtherPlace(const DiskNote& formerStudy, const DMDico
     return place;
 }
 
+bool IsKnown(const PatientChange& furtherPatient, const DiskNote& study) {
+    const auto known = study.GetFields().find(field::furtherPatient);
+    return known != study.GetFields().end() && known->second == furtherPatient.present;
+}
+
 // Empty when all is as it was. A name that was corrected is news only with others, or when it had not been asked for;
-// sides, descriptions and the like only then.
+// sides, descriptions and the like only then. That a device has sent the study for another patient, too, is news by
+// itself: reports and comments did not go with it.
 std::string DescribeChanges(const ImageChanges& changes, const std::optional<NewPlace>& newPlace,
                             const std::set<std::string>& known, const DiskNote& study) {
     const std::string since = IsFormer(study) ? "since you moved some to " + study.Get(field::newPlace) + ": "
@@ -152,7 +159,11 @@ std::string DescribeChanges(const ImageChanges& changes, const std::optional<New
         news += "\nImages that are gone " + since + std::to_string(count);
     const bool isUnasked = study.GetFields().contains(field::unasked);
     const bool isToldByPlace = newPlace && changes.patient && newPlace->patient == changes.patient->present;
-    if (changes.patient && !isToldByPlace && (isUnasked || !news.empty()))
+    const auto& further = changes.furtherPatient;
+    if (further && !isUnasked && (!news.empty() || !IsKnown(*further, study)))
+        news += "\nIt has come for another patient, too, " + since + further->present +
+                "\nReports and comments stay with the patient for whom they were stored.";
+    else if (changes.patient && !isToldByPlace && (isUnasked || !news.empty()))
         news += std::string("\nWhen you ") + (IsFormer(study) ? "moved some" : "marked it") + ", it was listed as " +
                 changes.patient->former + ". Now it belongs to " + changes.patient->present + ".";
     if (isUnasked && changes.addedReports > 0)
@@ -226,6 +237,8 @@ void LateImages::Follow(const DMDicomTreeElement& study, const ImageChanges& kno
         fields[field::unasked] = "Y";
         NoteKnownValues(fields, study);
     }
+    if (known.furtherPatient)
+        fields[field::furtherPatient] = known.furtherPatient->present;
     if (earlier)
         KeepArchiveName(fields, *earlier);
     Follow(study, std::move(fields));
@@ -468,7 +481,7 @@ LateImages::News LateImages::Describe(const Study& study, const std::string& cha
     if (news.isInNewPlace)
         news.question = isAnyNew ? "Show that study now, and this one at your next step?" : "Show that study now?";
     else if (isAnyLeft)
-        news.question = "Show this study now?";
+        news.question = answer.changes->furtherPatient ? "List both patients now?" : "Show this study now?";
     return news;
 }
 
@@ -498,7 +511,11 @@ void LateImages::Tell() {
             continue;
         found->askedAgain = std::chrono::steady_clock::now() + timeToDecide; // he has them still before him
         found->told = answer.changes->added;
-        if (auto fields = found->note->GetFields(); fields.erase(field::unasked) > 0)
+        auto fields = found->note->GetFields();
+        fields.erase(field::unasked);
+        if (answer.changes->furtherPatient)
+            fields[field::furtherPatient] = answer.changes->furtherPatient->present;
+        if (fields != found->note->GetFields())
             Renew(*found, std::move(fields));
         const Study study = *found; // while the user is asked, others may come
         const News news = Describe(study, changes, answer);

@@ -348,15 +348,18 @@ ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& pr
     const auto remove = [&](const Series& series, Uids images) {
         (HasPictures(series.modality) ? changes.removed : changes.removedDocuments).merge(images);
     };
+    Uids presentUids;
     for (const auto& answer : presentSeries) {
         const std::string uid = GetUid(*answer);
+        presentUids.insert(uid);
         changes.corrections.merge(study.FindCorrections(*answer, uid));
-        const auto found = knownSeries.extract(uid);
-        const Series known = found ? found.mapped() : Series{ReadAnswer(*answer, tag::Modality).value_or(""), {}};
+        const auto [found, isNew] =
+            knownSeries.try_emplace(uid, Series{ReadAnswer(*answer, tag::Modality).value_or(""), {}});
+        Series& known = found->second;
         const auto count = ReadAnswer(*answer, tag::NumberOfSeriesRelatedInstances);
-        const bool isSame = found ? known.images.empty() || (count == std::to_string(known.images.size()) &&
-                                                             !AreImagesReplacedOneByOne(known.modality))
-                                  : known.modality == "PR";
+        const bool isSame = isNew ? known.modality == "PR"
+                                  : known.images.empty() || (count == std::to_string(known.images.size()) &&
+                                                             !AreImagesReplacedOneByOne(known.modality));
         if (isSame)
             continue;
         auto [present, examinationRecords, corrections] = study.AskForImages(*answer);
@@ -370,9 +373,11 @@ ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& pr
                                              ReadAnswer(*answer, tag::SeriesDescription).value_or(""));
         }
         remove(known, FindOthers(known.images, present));
+        known.images = std::move(present); // an archive that has it for two patients names it once for each
     }
     for (const auto& [uid, series] : knownSeries)
-        remove(series, series.images);
+        if (!presentUids.contains(uid))
+            remove(series, series.images);
     return changes;
 }
 
@@ -402,7 +407,8 @@ ImageChanges FindChangesOfStudy(const KnownStudy& known, const StudyInArchive& p
     for (const auto& study : presentStudies)
         if (!IsOfAnyOf(*study, known.otherPatients))
             changes.corrections.merge(present.FindCorrections(*study, known.uid));
-    if (const auto patient = FindFurtherPatient(known, presentStudies))
+    changes.furtherPatient = FindFurtherPatient(known, presentStudies);
+    if (const auto& patient = changes.furtherPatient)
         changes.corrections.insert("Patient: " + patient->former + ", now also " + patient->present);
     return changes;
 }

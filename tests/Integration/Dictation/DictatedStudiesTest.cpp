@@ -140,6 +140,17 @@ TEST_F(DictatedStudiesTest, WhoDictatesImagesThatHaveGoneToAnotherPatientIsAsked
     selection.Reset();
 }
 
+TEST_F(DictatedStudiesTest, WhoDictatesAStudyThatWasCorrectedSinceHeOpenedItIsAsked) {
+    ASSERT_TRUE(workstation.ViewImages("1 X 1"));
+    document.SetImagesShown(true);
+    GetStudy("002403111").SetAttributeValue(tag::StudyDescription, "Left knee");
+    const test::ScriptedMessageBoxes question{platform::IDNO, platform::IDYES};
+    EXPECT_FALSE(selection.Prepare(""));
+    EXPECT_TRUE(selection.Prepare(""));
+    EXPECT_THAT(question.Texts(), testing::Each(HasSubstr("Corrected since you opened this study: ")));
+    selection.Reset();
+}
+
 TEST_F(DictatedStudiesTest, WhoDictatesForAPatientWhoseStudyHasGoneToAnotherIsAsked) {
     ASSERT_TRUE(workstation.ViewImages("1 X 1"));
     document.SetImagesShown(true);

@@ -53,7 +53,7 @@ void DMLumedraAddCommentaryDialog::OnOK() {
         std::apply([&](const auto&... values) { comment->SetDocumentContent(values...); }, entered);
         comment->Create();
     }
-    if (!StoreDocument(*comment, document))
+    if (!IsStudyWhole(study, *comment, document) || !StoreDocument(*comment, document))
         return;
     EndDialog(platform::IDOK);
     if (DMDicomTreeElement* const commented = study.Get())

@@ -104,7 +104,7 @@ bool ReportDialog::Store() {
         report->SetDocumentContent(entered);
         report->Create(platform::LoadString(kind.seriesDescription));
     }
-    return IsStudyWhole() && HasPresentLengths() && StoreDocument(*report, document);
+    return IsStudyWhole(study, *report, document) && HasPresentLengths() && StoreDocument(*report, document);
 }
 
 // Those in the dialog stay as they were when it was opened.
@@ -127,11 +127,13 @@ DMImage* ReportDialog::FindReportedImage() const {
     return found == images.end() ? nullptr : dynamic_cast<DMImage*>(*found);
 }
 
-bool ReportDialog::IsStudyWhole() const {
-    const auto* const reported = study.Get();
-    if (!reported)
+bool IsStudyWhole(const platform::WeakPointer<DMDicomTreeElement>& study, const ImageDocument& imageDocument,
+                  DMLumedraDoc& document) {
+    constexpr const char* question = "Store this all the same?";
+    const auto* const described = study.Get();
+    if (!described)
         return true;
-    const auto others = GetOpenStudiesBeside(*reported, document.GetWorkList());
+    const auto others = GetOpenStudiesBeside(*described, document.GetWorkList());
     const std::vector<platform::WeakPointer<DMDicomTreeElement>> compared(others.begin(), others.end());
     const auto areListed = [&] { // while the user waits, they may go
         return study.Get() && std::ranges::all_of(compared, [](const auto& other) { return other.Get(); });
@@ -139,11 +141,11 @@ bool ReportDialog::IsStudyWhole() const {
     ImageChanges changes;
     WithOpenArchive(document, [&](const DMPACSProfile& profile) {
         if (areListed())
-            changes = DMLumedraWorkflow::FindImageChanges(*reported, profile, 20s, others);
+            changes = DMLumedraWorkflow::FindImageChanges(*described, profile, 20s, others);
     });
-    if (areListed() && !ConfirmsStudiesBeside(*reported, changes, others, "Store the report all the same?"))
+    if (areListed() && !ConfirmsStudiesBeside(*described, changes, others, question))
         return false;
-    if (changes.removed.contains(report->GetImageKeys().FindAttribute(tag::SOPInstanceUID)->GetValue()))
+    if (changes.removed.contains(imageDocument.GetImageKeys().FindAttribute(tag::SOPInstanceUID)->GetValue()))
         return true; // StoreDocument refuses it, and tells why
     std::string text;
     if (!changes.added.empty() && !document.GetWorkList().IsFromOrder())
@@ -153,7 +155,7 @@ bool ReportDialog::IsStudyWhole() const {
                 "\nQuality control may have moved them to another patient, or deleted them.\n\n";
     for (const std::string& correction : changes.corrections)
         text += "Corrected since you opened this study: " + correction + "\n\n";
-    return text.empty() || platform::ShowMessageBox({.text = text + "Store the report all the same?",
+    return text.empty() || platform::ShowMessageBox({.text = text + question,
                                                      .buttons = platform::MessageBoxButtons::YesNo,
                                                      .icon = platform::MessageBoxIcon::Question,
                                                      .defaultIsNo = true}) == platform::IDYES;

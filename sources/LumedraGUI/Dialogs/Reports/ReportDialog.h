@@ -12,6 +12,7 @@ class DMDicomTreeElement;
 class DMImage;
 class DMLumedraDoc;
 class DMSRDataset;
+class ImageDocument;
 
 // A report on an image that the user fills in. Ends with OK when the archive has it; then it is in the work list, too.
 // Until then nothing that was entered is lost, unless the user confirms it. The image may go while he writes. The
@@ -53,8 +54,6 @@ protected:
 private:
     bool HasNewContent();
     bool Store(); // false when the user refuses
-    // The user is asked when an image of the study may have been somebody else's, or when he has not seen all.
-    bool IsStudyWhole() const;
     bool HasPresentLengths();
     DMImage* FindReportedImage() const;
     void SavePlace() const;
@@ -67,6 +66,11 @@ private:
     std::vector<std::string> content; // of the report as it was last sent
     bool areLengthsOutdated = false;
 };
+
+// For what is to be stored with a study: the user is asked when the study belongs to somebody else, too, or an image of
+// it may have been somebody else's, when something was corrected, and when he has not seen all images.
+bool IsStudyWhole(const platform::WeakPointer<DMDicomTreeElement>& study, const ImageDocument& imageDocument,
+                  DMLumedraDoc& document);
 
 // Escape may have been meant for something else, such as a list that was open or the full screen.
 bool ConfirmsDiscardingText();
