@@ -43,9 +43,9 @@ std::vector<std::string> GetNamesOfProtocol(const DMDicomTreeElement& element) {
 std::vector<std::string> GetValues(DMDicomTreeElement& element, std::uint32_t tag) {
     if (tag == tag::ImagePlane)
         return {GetPlaneName(element)};
-    if (tag == tag::ViewPosition && HasModality(element, {"MG"}))
+    if (tag == tag::ViewPosition && IsMammogram(element))
         return GetViewsOfBreast(element);
-    if (tag == tag::ProtocolName && HasModality(element, {"CR"}))
+    if (tag == tag::ProtocolName && (HasModality(element, {"CR"}) || IsMammogram(element)))
         return GetNamesOfProtocol(element);
     return {GetValue(element, tag)};
 }
@@ -107,6 +107,17 @@ std::vector<DMDicomTreeElement*> FindSeriesFor(const DMHangingProtocol& protocol
     auto found = series;
     std::erase_if(found, [&](auto* element) { return !IsMeantFor(protocol, {element}); });
     return found.empty() ? series : found;
+}
+
+std::vector<DMDicomTreeElement*> FindSeriesToCompare(const DMHangingProtocol& protocol,
+                                                     const std::vector<DMDicomTreeElement*>& series) {
+    auto found = FindSeriesFor(protocol, series);
+    const auto isOther = [](const auto* element) { return !IsMammogram(*element); };
+    if (std::ranges::none_of(found, isOther)) {
+        found = series;
+        std::erase_if(found, isOther);
+    }
+    return found;
 }
 
 bool HasModality(const DMDicomTreeElement& element, const std::vector<std::string>& modalities) {

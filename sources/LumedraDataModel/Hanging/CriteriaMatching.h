@@ -26,6 +26,10 @@ bool IsMeantFor(const DMHangingProtocol& protocol, const std::vector<DMDicomTree
 // Those for which alone it is meant, or all when there are none.
 std::vector<DMDicomTreeElement*> FindSeriesFor(const DMHangingProtocol& protocol,
                                                const std::vector<DMDicomTreeElement*>& series);
+// The same, but all mammograms when these are some: whatever kind of detector has made the latest earlier ones, new
+// ones are compared with them.
+std::vector<DMDicomTreeElement*> FindSeriesToCompare(const DMHangingProtocol& protocol,
+                                                     const std::vector<DMDicomTreeElement*>& series);
 
 // By the value of Modality, in any letter case.
 bool HasModality(const DMDicomTreeElement& element, const std::vector<std::string>& modalities);

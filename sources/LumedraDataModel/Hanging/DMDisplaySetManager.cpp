@@ -78,8 +78,11 @@ std::vector<DMDicomTreeElement*> DMDisplaySetManager::GetSeriesToShow() const {
     auto series = workList.GetSelectedSeries();
     RemoveModalities(series, {"PR", "KO"});
     SortForReading(series, workList);
-    std::ranges::stable_partition(
-        series, [&](auto* element) { return !HasModality(*element, {"SR"}) && IsMeantFor(protocol, {element}); });
+    auto meant = series;
+    RemoveModalities(meant, {"SR"});
+    meant = FindSeriesToCompare(protocol, meant);
+    std::ranges::stable_partition(series,
+                                  [&](auto* element) { return std::ranges::find(meant, element) != meant.end(); });
     return series;
 }
 

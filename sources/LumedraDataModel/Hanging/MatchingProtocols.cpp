@@ -168,7 +168,7 @@ using IsSuitable = std::function<bool(const DMHangingProtocol&)>;
 // Whether the protocol has this study in the place of the prior one.
 bool ShowsPrior(const DMHangingProtocol& protocol, const DMDicomTreeElement& study,
                 const std::vector<DMDicomTreeElement*>& newestFirst) {
-    const auto shown = FindSeriesFor(protocol, newestFirst);
+    const auto shown = FindSeriesToCompare(protocol, newestFirst);
     const auto prior = std::ranges::find_if(
         shown, [&](const auto* series) { return series->GetParent() != newestFirst.front()->GetParent(); });
     return prior != shown.end() && (*prior)->GetParent() == &study;

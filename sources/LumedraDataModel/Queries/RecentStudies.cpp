@@ -86,7 +86,7 @@ void SortForReading(std::vector<DMDicomTreeElement*>& series, const DMWorkList& 
 RecentStudies::RecentStudies(std::vector<DMDicomTreeElement*> shown, const DMHangingProtocol& protocol)
     : series(std::move(shown)) {
     RemoveModalities(series, {"PR", "KO", "SR"});
-    series = FindSeriesFor(protocol, series);
+    series = FindSeriesToCompare(protocol, series);
 }
 
 DMCriteriumCollection RecentStudies::Resolve(DMCriteriumCollection criteria) {

@@ -18,9 +18,9 @@ void SortNewestFirst(std::vector<DMDicomTreeElement*>& elements);
 void SortForReading(std::vector<DMDicomTreeElement*>& series, const DMWorkList& workList);
 
 // The studies of some series, by their age: criteria with "MostRecent" and the like mean one of them. Only those count
-// for which the hanging protocol is meant, or all when it is meant for none. Mammograms of one day count as one study
-// beside those of another day: whoever is called back after a screening has a study of its own for that. For one look
-// at the work list, which must not change meanwhile.
+// that the hanging protocol compares (see FindSeriesToCompare). Mammograms of one day count as one study beside those
+// of another day: whoever is called back after a screening has a study of its own for that. For one look at the work
+// list, which must not change meanwhile.
 class RecentStudies {
 public:
     RecentStudies(std::vector<DMDicomTreeElement*> series, const DMHangingProtocol& protocol);

@@ -651,6 +651,31 @@ TEST(ScannerHeaders, CompareMammogramsOfOneDayWithThoseOfAnEarlierOne) {
         EXPECT_EQ(Open(studies, 1, std::string(shown, std::string_view(shown).find(':')).c_str()), shown);
 }
 
+TEST(ScannerHeaders, CompareMammogramsWithTheLatestEarlierOnesOfAnyKindOfDetector) {
+    const auto withName = [](const char* name) {
+        auto images = fourViews;
+        for (auto& image : images)
+            image.headers.push_back(std::string("ImageComments=") + name + " " + image.name);
+        return images;
+    };
+    const Study direct{now, mammography, fourViews}, computed{now, computedMammography, fourViews},
+        laterDirect{"20250110", mammography, withName("later")},
+        laterComputed{"20250110", computedMammography, withName("later")},
+        earlierDirect{before, mammography, fourViews}, earlierComputed{before, computedMammography, fourViews},
+        chestToday{now, cr + Headers{"BodyPartExamined=CHEST"}, {{1, "chest", 1}}},
+        earlierChest{before, cr + Headers{"BodyPartExamined=CHEST"}, {{1, "chest", 1}}};
+    const std::pair<std::vector<Study>, const char*> cases[] = {
+        {{direct, laterComputed, earlierDirect}, "MAMMO OLD-NEW LEFT CC (MG) (S): old later LCC | LCC"},
+        {{direct, laterComputed, earlierDirect}, "MAMMO OLD-NEW RIGHT OBLIQUE (MG) (S): old later RMLO | RMLO"},
+        {{computed, laterDirect, earlierComputed}, "MAMMO OLD-NEW LEFT CC (CR) (S): old later LCC | LCC"},
+        {{direct, laterComputed}, "MAMMO CRAN CAU (CR) (S): RCC | LCC"},
+        {{chestToday, laterDirect, earlierChest}, "OLD-NEW LAT (CR)(S): old chest | chest"},
+    };
+    const ReplacedMonitors monitors{{1600, 1200}};
+    for (const auto& [studies, shown] : cases)
+        EXPECT_EQ(Open(studies, 1, std::string(shown, std::string_view(shown).find(':')).c_str()), shown);
+}
+
 TEST(ScannerHeaders, LeadTheLatestOfRepeatedRadiographsToThePlaceOfNewAndOldOnes) {
     const auto takenAt = [](const char* time) {
         return Headers{"ViewPosition=AP", "AcquisitionDate=20260311", std::string("AcquisitionTime=") + time};
