@@ -720,6 +720,31 @@ TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereO
                 UnorderedElementsAre("A1 Olsen^Olga", "B1 Berg^Bo"));
 }
 
+// Each hospital has its own numbers. Her earlier study was copied before, and has got those of the other one.
+TEST_F(QualityControlJourneys, WhoCopiesHearsThatHisPatientHasAnotherIdThereAndSomebodyElseTheAccessionNumber) {
+    const samples::Examination earlier{.patient = anna, .number = 2, .date = "20230110", .matrix = 16};
+    const samples::Patient olga{.id = "O1", .name = "Olsen^Olga", .birthDate = "19800101"};
+    const auto folder = samples::Save({samples::CrThorax(earlier), samples::CrThorax({.patient = olga, .matrix = 16})},
+                                      test::SandboxFolder() / "there");
+    const auto modify = [&](const std::string& value, const char* first, const char* second) {
+        EXPECT_EQ(test::ServerProcess({"dcmodify", "-nb", "-m", value, first, second}, folder).WaitForEnd(), 0);
+    };
+    modify("PatientID=H1", "1", "2");
+    const std::string number = Ask("STUDY", {tag::AccessionNumber}).at(0);
+    modify("AccessionNumber=" + number, "3", "4");
+    test::PracticeArchive other({.objects = {folder}});
+    Work([&] {
+        AddArchive(other);
+        Send(samples::Save({samples::CrThorax(earlier)}, test::SandboxFolder() / "earlier"));
+        Choose("Hansen, Anna");
+        EXPECT_THAT(
+            CopyToArchive(platform::IDNO),
+            AllOf(HasSubstr("this patient has another ID.\nThere: Hansen, Anna, born 15-03-1960, ID H1\n"
+                            "Here: Hansen, Anna, born 15-03-1960, ID A1"),
+                  HasSubstr("accession number " + number + " belongs to another patient.\nThere: Olsen, Olga")));
+    });
+}
+
 class CorrectedCopy : public QualityControlJourneys, public WithParamInterface<const char*> {};
 
 // Also where the patient's ID alone was corrected

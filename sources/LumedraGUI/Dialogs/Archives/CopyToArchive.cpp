@@ -30,13 +30,20 @@ namespace {
 
 struct Selection {
     explicit Selection(const DMWorkList& workList) : images(ReadStudiesOfImages(workList.GetSelectedImageElements())) {
-        for (const auto* const study : workList.GetSelectedStudies())
+        for (const auto* const study : workList.GetSelectedStudies()) {
             studies.emplace_back([&](std::uint32_t tag) {
                 return study->GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
             });
+            const DMDicomTreeElement& patient = *study->GetParent();
+            for (const auto* const some : {&patient.GetChildren(), &patient.GetUnlistedStudies()})
+                for (const auto& other : *some)
+                    if (!other->IsSelected())
+                        otherStudies.insert(other->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
+        }
     }
 
     std::vector<OwnedStudy> studies;
+    std::set<std::string> otherStudies; // of the patient, by their UIDs
     StudiesOfImages images;
 };
 
@@ -51,15 +58,19 @@ MovedImages FindMovedImages(const StudiesOfImages& images, const StudiesOfImages
     return moved;
 }
 
-// What the archive has of these patients, and these studies themselves, whosever they are there, with those that have
-// got images of them.
-std::vector<OwnedStudy> AskFor(const std::vector<OwnedStudy>& studies, const MovedImages& moved,
-                               const DMArchiveLocation& archive) {
+// What the archive has of this patient, and his studies themselves, whosever they are there, with those that have got
+// images of the selected ones or have their accession numbers.
+std::vector<OwnedStudy> AskFor(const Selection& selection, const MovedImages& moved, const DMArchiveLocation& archive) {
     std::set<StudyKey> keys;
-    for (const OwnedStudy& study : studies) {
+    for (const OwnedStudy& study : selection.studies) {
         keys.emplace(tag::StudyInstanceUID, study.uid);
         keys.emplace(tag::PatientID, study.patient.id);
+        keys.emplace(tag::AccessionNumber, study.accessionNumber);
     }
+    std::string otherStudies;
+    for (const auto& uid : selection.otherStudies)
+        otherStudies += (otherStudies.empty() ? "" : "\\") + uid;
+    keys.emplace(tag::StudyInstanceUID, otherStudies);
     for (const auto& [uids, count] : moved)
         keys.emplace(tag::StudyInstanceUID, uids.second);
     return FindOwnedStudies(keys, archive, 20s);
@@ -68,7 +79,10 @@ std::vector<OwnedStudy> AskFor(const std::vector<OwnedStudy>& studies, const Mov
 // Each hospital numbers its patients itself. Where the same ID is somebody else's, both would be one patient to many.
 // Where the study is somebody else's, one of the archives has been corrected: the copy would take that back, or leave
 // the study with both patients. Most archives keep an image once, so the copy would take it from where it was moved to.
-std::string FindDoubt(const OwnedStudy& here, const OwnedStudy& there, bool isSamePerson, const MovedImages& moved) {
+// Who has got another ID there, for a study that was copied before, would be listed twice. Who types an accession
+// number that two patients have gets both.
+std::string FindDoubt(const OwnedStudy& here, const OwnedStudy& there, bool isSamePerson, const MovedImages& moved,
+                      const std::set<std::string>& otherStudies) {
     if (const auto images = moved.find({here.uid, there.uid}); images != moved.end())
         return "another study may lose images by this copy: " + std::to_string(images->second);
     const bool haveSameId = here.patient.id == there.patient.id;
@@ -76,7 +90,13 @@ std::string FindDoubt(const OwnedStudy& here, const OwnedStudy& there, bool isSa
         return "";
     if (haveSameId && !here.patient.id.empty())
         return "the patient ID " + here.patient.id + (isSamePerson ? " has other data." : " belongs to somebody else.");
-    return here.uid == there.uid ? "a selected study belongs to another patient." : "";
+    if (here.uid == there.uid)
+        return "a selected study belongs to another patient.";
+    const bool isKnownPerson = !here.patient.id.empty() && here.patient.IsSameAs(there.patient);
+    if (isKnownPerson && otherStudies.contains(there.uid))
+        return "this patient has another ID.";
+    const bool haveSameNumber = !here.accessionNumber.empty() && here.accessionNumber == there.accessionNumber;
+    return haveSameNumber ? "the accession number " + here.accessionNumber + " belongs to another patient." : "";
 }
 
 // An archive that takes them once more may lose what it keeps with them. False: the user has given up.
@@ -108,7 +128,7 @@ BeforeCopy AskDestination(const Selection& selection, const DMArchiveLocation& d
     try {
         existing.images = FindStudiesOfImages(selection.images, destination, 20s);
         const auto moved = FindMovedImages(selection.images, existing.images);
-        const auto owned = AskFor(selection.studies, moved, destination);
+        const auto owned = AskFor(selection, moved, destination);
         std::vector<OwnedStudy::Patient> samePeople; // whatever else is told of them there
         for (const OwnedStudy& there : owned)
             if (std::ranges::any_of(selection.studies, [&](const OwnedStudy& here) {
@@ -120,7 +140,8 @@ BeforeCopy AskDestination(const Selection& selection, const DMArchiveLocation& d
                 const bool isSameStudy = here.uid == there.uid;
                 existing.hasStudies |= isSameStudy;
                 const bool isSamePerson = std::ranges::find(samePeople, there.patient) != samePeople.end();
-                if (const std::string doubt = FindDoubt(here, there, isSamePerson, moved); !doubt.empty()) {
+                if (const std::string doubt = FindDoubt(here, there, isSamePerson, moved, selection.otherStudies);
+                    !doubt.empty()) {
                     existing.hasOtherPatients |= isSameStudy;
                     const std::string text = "In " + destination.GetName() + " " + doubt +
                                              "\nThere: " + there.patient.Describe() +
