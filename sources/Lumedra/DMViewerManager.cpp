@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWndSetting.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Dialogs/MessageBox.h"
@@ -283,6 +284,11 @@ void DMViewerManager::ToggleFullScreenAll() {
 void DMViewerManager::ShowSelectedFrameCount() {
     for (DMImageViewerFrameWnd* const viewer : imageViewers)
         viewer->SetSelectedFrameCount(document->GetFrameSelection().GetCount());
+}
+
+void DMViewerManager::ShowPassedOver() {
+    for (DMImageViewerFrameWnd* const viewer : imageViewers)
+        viewer->ShowPassedOver(document->GetQueries().DescribePassedOver());
 }
 
 // Reports

@@ -217,6 +217,7 @@ void ImageCommands::ShowImagesOnMonitors() {
     if (DMImageViewerFrameWnd* const first = FindFirstViewerToRead())
         platform::BringToFront(*first);
     ReleaseFormerImages();
+    viewerManager.ShowPassedOver();
     document.UpdateAllViews(nullptr, hint::ViewersShown);
 }
 

@@ -42,6 +42,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QStatusBar>
 #include <QTest>
 #include <QTimer>
 #include <dcmtk/dcmdata/dctk.h>
@@ -183,6 +184,17 @@ protected:
     static void MarkAsFirstReader(DMLumedraDoc& document) {
         document.MarkDiagnosed(*document.GetWorkList().GetSelectedStudies().front());
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetOperations().GetAttributeWriter().IsIdle(); }));
+    }
+
+    void MarkAsColleague(const std::string& patientId, std::size_t study = 0) {
+        DMLumedraDoc& document = app->GetDocument();
+        const auto found =
+            document.GetQueries().LookFor(DMSearchFilter("", {DMDicomAttribute(tag::PatientID, patientId)}));
+        OperationReports reports(document);
+        AttributeWriter writer(reports); // the program's own would tell it at once
+        writer.Store(*found->GetStudies().at(study), tag::Diagnosed, "Y",
+                     *document.GetPACSProfileManager().GetSelectedProfile());
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return writer.IsIdle(); }));
     }
 
     void TypePatientId(const std::string& id) {
@@ -1213,6 +1225,69 @@ TEST_F(ReadingJourney, NobodyIsLeftOutOfAListThatReadPatientsLeave) {
         Execute(command::NextPatient);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Madsen, Cid"); }));
         waitFor("01");
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, WhereTwoReadFromOneListOfUnreadStudiesEachPatientIsReadOnce) {
+    const samples::Patient cid{.id = "C1", .name = "Madsen^Cid"};
+    std::vector<samples::Images> images{
+        samples::CrThorax({.patient = cid, .number = 2, .date = "20240309", .matrix = 64})};
+    for (const auto& patient : {anna, bo, cid, {.id = "D1", .name = "Olsen^Dea"}, {.id = "E1", .name = "Poulsen^Eva"}})
+        images.push_back(samples::CrThorax({.patient = patient, .matrix = 64}));
+    const test::PracticeArchive archive({.objects = {samples::Save(images, test::SandboxFolder() / "shared")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        auto& profile = ListUnreadStudies();
+        OpenFirstPatient(workList);
+        const auto goOn = [&] { QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier); };
+        const auto getNotes = [&] {
+            QStringList notes;
+            for (const auto* const label : GetWindow(0).statusBar()->findChildren<QLabel*>())
+                notes << label->text();
+            return notes.join("").toStdString();
+        };
+        MarkAsColleague("B1");
+        MarkAsColleague("C1");
+        goOn();
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientID), "C1") << "who has another study";
+        EXPECT_THAT(getNotes(), AllOf(HasSubstr("Jensen, Bo (B1)"), Not(HasSubstr("Madsen"))));
+
+        Execute(command::PreviousPatient);
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientID), "B1") << "the user wants to see him";
+        EXPECT_THAT(getNotes(), Not(HasSubstr("Jensen")));
+        goOn();
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientID), "C1");
+
+        MarkAsColleague("D1");
+        MarkAsColleague("E1");
+        {
+            const test::ScriptedMessageBoxes told{platform::IDOK};
+            goOn();
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return !told.Texts().empty(); }));
+            EXPECT_THAT(told.Texts(), ElementsAre(EndsWith("Olsen, Dea (D1), Poulsen, Eva (E1)")));
+        }
+        EXPECT_FALSE(program.GetDocument().AreImagesShownOrComing());
+
+        profile.GetAdHocSearchFilter() = DMSearchFilter();
+        ClickProfile(workList, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(workList).GetRowCount() == 5; }));
+        ClickRow(GetList(workList), "Jensen, Bo");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] {
+            return program.GetDocument().GetQueries().IsSelectionKnown() &&
+                   workList.windowTitle().contains("Jensen, Bo");
+        }));
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        MarkAsColleague("C1", 1);
+        goOn();
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientID), "C1") << "this list is not of unread studies";
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

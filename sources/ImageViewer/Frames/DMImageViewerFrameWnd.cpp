@@ -32,14 +32,17 @@
 using namespace std::chrono_literals;
 
 DMImageViewerFrameWnd::DMImageViewerFrameWnd()
-    : unreadStudies(new QLabel(statusBar())),
+    : passedOver(new QLabel(statusBar())),
+      unreadStudies(new QLabel(statusBar())),
       selectedFrames(new QLabel(statusBar())),
       unreadStudiesEnd(new QTimer(unreadStudies)) {
-    unreadStudies->setMinimumWidth(1); // it must not widen the window
+    for (QLabel* const note : {passedOver, unreadStudies}) {
+        note->setMinimumWidth(1); // it must not widen the window
+        statusBar()->addPermanentWidget(note);
+    }
     unreadStudiesEnd->setSingleShot(true);
     unreadStudiesEnd->setInterval(1min);
     connect(unreadStudiesEnd, &QTimer::timeout, unreadStudies, &QLabel::clear);
-    statusBar()->addPermanentWidget(unreadStudies);
     statusBar()->addPermanentWidget(selectedFrames);
 }
 
@@ -145,6 +148,7 @@ void DMImageViewerFrameWnd::DestroyViewTree() {
 void DMImageViewerFrameWnd::ShowEmptyView() {
     DestroyViewTree();
     ShowSingleView(*new DMEmptyView({&GetLumedraDocument(), this}, this));
+    passedOver->clear();
     if (!unreadStudiesEnd->isActive())
         unreadStudiesEnd->start();
 }
@@ -181,11 +185,20 @@ void DMImageViewerFrameWnd::OnUpdateEnlargeViewport(platform::CommandState& stat
     state.enabled = dynamic_cast<DMThinFrameSplitterWnd*>(centralWidget()) != nullptr;
 }
 
+void DMImageViewerFrameWnd::ShowNote(QLabel& label, const std::string& text) {
+    label.setText(QString::fromStdString(text));
+    if (!text.empty() && isVisible() && !statusBar()->isVisible())
+        QToolTip::showText(QCursor::pos(), label.text(), this);
+}
+
 void DMImageViewerFrameWnd::ShowUnreadStudies(const std::string& text) {
-    unreadStudies->setText(QString::fromStdString(text));
+    ShowNote(*unreadStudies, text);
     unreadStudiesEnd->stop();
-    if (!text.empty() && !statusBar()->isVisible())
-        QToolTip::showText(QCursor::pos(), unreadStudies->text(), this);
+}
+
+void DMImageViewerFrameWnd::ShowPassedOver(const std::string& patients) {
+    if (passedOver->text().toStdString() != patients)
+        ShowNote(*passedOver, patients);
 }
 
 void DMImageViewerFrameWnd::SetSelectedFrameCount(int count) {

@@ -14,6 +14,7 @@ public:
     void ShowEmptyView(); // in place of all images, which may be deleted then
     // Until the next one is marked as diagnosed, or other images have been there for a while.
     void ShowUnreadStudies(const std::string& text);
+    void ShowPassedOver(const std::string& patients); // until there are other images
     void SetSelectedFrameCount(int count);
     bool RefreshPictorialIndex();
     bool HasEnlargedViewport() const { return !enlargedView.isNull(); } // which has the whole window
@@ -37,10 +38,11 @@ private:
     void ShowSingleView(platform::View& view);
     void BeginWith(platform::View& view);
     void FillPresetsMenu(QMenu& menu);
+    void ShowNote(QLabel& label, const std::string& text);
     void OnEnlargeViewport();
     void OnUpdateEnlargeViewport(platform::CommandState& state);
 
-    QLabel *unreadStudies, *selectedFrames;
+    QLabel *passedOver, *unreadStudies, *selectedFrames;
     QTimer* const unreadStudiesEnd;
     QPointer<platform::View> enlargedView;
 };

@@ -95,7 +95,7 @@ void WorkListQueries::LoadSelectedPatient() {
 
 void WorkListQueries::SaveSelectedPatient() {
     const DMWorkList& list = document.GetCurrentWorkList();
-    if (const auto* patient = list.HasSelectedPatient() ? list.GetSelectedPatient() : list.FindSelectedPatient())
+    if (const auto* patient = list.FindCurrentPatient())
         DMEasyPersist::WriteString(workListKey, selectedPatientValue,
                                    patient->GetAttributeValue(tag::PatientID).value_or(""), true);
 }
@@ -152,6 +152,50 @@ bool WorkListQueries::WasOpened(const DMDicomTreeElement& patient) const {
         DMDicomTreeElement::GetElementsWithHighestValue(tag::StudyDate, patient.GetSelectedChildren());
     const auto wasOpenedUnread = [this](const auto* study) { return studiesOpenedUnread.contains(GetUid(*study)); };
     return std::ranges::all_of(newest, IsMarked) && std::ranges::any_of(newest, wasOpenedUnread);
+}
+
+void WorkListQueries::GoToPatient(DMDicomTreeElement& patient, PatientDirection direction) {
+    const auto* const current = workList.FindCurrentPatient();
+    const bool isNext = direction == PatientDirection::Next;
+    const bool mayPassOver = isNext && &patient != current && !workList.IsReadByNow(patient);
+    SetNextPatient(isNext || !current ? patient : *current); // until the archive answers
+    const Elements former = workList.GetSelectedChildren();
+    DMDicomHint emptied(level::Study);
+    document.UpdateAllViews(nullptr, hint::WorkListEmptied, &emptied);
+    ExpandTreeElements({&patient}, former);
+    lastStep = {&patient, mayPassOver, ""};
+    showsImagesAfterQuery = true;
+    document.UpdateTitle(); // the former patient's name must not stand there until the archive answers
+    DMDicomHint selected(level::Patient);
+    document.UpdateAllViews(nullptr, hint::SelectionChanged, &selected);
+}
+
+// A refresh would take him out of the list.
+bool WorkListQueries::PassesOver(DMDicomTreeElement& element) {
+    constexpr unsigned nobodyUnreadFollows = 29016;
+    const bool mayPassOver = &element == lastStep.patient.Get() && std::exchange(lastStep.mayPassOver, false);
+    if (!mayPassOver || element.GetCompleteness() != Completeness::Complete || !workList.IsReadByNow(element))
+        return false;
+    auto passedOver = lastStep.passedOver + (lastStep.passedOver.empty() ? "" : ", ") + DescribePatient(element);
+    const auto& patients = workList.GetSortedPatients();
+    const auto place = std::ranges::find(patients, &element);
+    if (place == patients.end() || std::next(place) == patients.end()) {
+        openedPatient = &element; // there is nothing to come back to
+        showsImagesAfterQuery = false;
+        platform::ShowMessageBox(platform::FormatString(nobodyUnreadFollows, {passedOver}));
+        platform::RunApplicationCommand(command::RaiseWorkList);
+    } else {
+        GoToPatient(**std::next(place), PatientDirection::Next);
+        lastStep.passedOver = std::move(passedOver);
+    }
+    return true;
+}
+
+std::string WorkListQueries::DescribePassedOver() const {
+    constexpr unsigned diagnosedMeanwhile = 29015;
+    const auto* const patient = lastStep.patient.Get();
+    const bool isAnyPassedOver = patient && patient->IsSelected() && !lastStep.passedOver.empty();
+    return isAnyPassedOver ? platform::FormatString(diagnosedMeanwhile, {lastStep.passedOver}) : "";
 }
 
 void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
@@ -293,6 +337,7 @@ bool WorkListQueries::ExpandTreeElements(const Elements& toExpand, const Element
         return false;
     for (const auto& query : operations.GetQueries(workList)) // only the user's last choice counts
         query->Cancel();
+    lastStep = {};
     showsImagesAfterQuery =
         !settings.profileManager.GetSelectedProfile()->ShowsWorkListViewer() && !IsPatientUncertain();
     for (auto* element : toCollapse)
@@ -376,6 +421,8 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
         ExpectUnderAnotherName();
     ShowLoadedElements(elementLevel);
     TraceWorkListLoading(elementLevel, "Handling loaded worklist data done.\n");
+    if (PassesOver(element))
+        return;
 
     const bool isNothingChosen = !element.IsSelected() && !element.GetChildren().empty();
     if (isNothingChosen) { // the user has changed his mind meanwhile, or nobody is certain to be who was wanted

@@ -49,6 +49,10 @@ public:
     // opened once more, unless he has got his mark since.
     void SetNextPatient(const DMDicomTreeElement& patient); // whom a refresh selects, too
     void NoteOpened();                                      // the selected one
+    // Whoever follows the current one, say: his images are shown as soon as the archive has told them. The way to the
+    // next one in a list of unread studies leads past those whom others have marked since it was loaded.
+    void GoToPatient(DMDicomTreeElement& patient, PatientDirection direction);
+    std::string DescribePassedOver() const; // on the way to the selected patient
     bool WasOpened(const DMDicomTreeElement& patient) const;
     // For the beginning of a list, when no images are open: where administrators have moved an archive it is asked from
     // now on, and gets what still waits for it.
@@ -84,6 +88,7 @@ private:
     bool IsSearchByNumber() const;
     bool IsPatientUncertain() const; // of those found by a number
     void QueryElement(DMDicomTreeElement& element);
+    bool PassesOver(DMDicomTreeElement& element);   // and goes on
     void ExpectUnderAnotherName();                  // the selected patient, whom the archive does not know any more
     DMDicomTreeElement* FindUnknownPatient() const; // who is selected, and to be asked for once more
     void OfferNoHangingProtocols();
@@ -103,6 +108,11 @@ private:
     std::map<int, DMWorkList::RememberedPatient> places; // of the user, in the lists of these profiles
     platform::WeakPointer<DMDicomTreeElement> openedPatient;
     std::set<std::string> studiesOpenedUnread;
+    struct { // until the user chooses somebody himself
+        platform::WeakPointer<DMDicomTreeElement> patient;
+        bool mayPassOver = false; // until the archive has told his marks
+        std::string passedOver;
+    } lastStep;
     std::set<std::string> studiesAskedFor; // of the patient who was asked for last
     DMSearchFilter adHocSearchFilter;
     DMPerformanceTracker loadingTime{"Worklist loading performance measurement:\n"};

@@ -7,8 +7,6 @@
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
-#include "LumedraDataModel/ViewHints.h"
-#include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
@@ -25,16 +23,11 @@
 
 namespace {
 
-// Selected, or to be as soon as the archive answers.
-DMDicomTreeElement* FindCurrentPatient(const DMWorkList& workList) {
-    return workList.HasSelectedPatient() ? workList.GetSelectedPatient() : workList.FindSelectedPatient();
-}
-
 // Where nobody is selected, the way begins at an end of the list. None when it leads nowhere: whoever goes from one
 // patient to the other sees that he has come to the end.
 std::optional<PatientDirection> FindDirection(const DMWorkList& workList, unsigned command) {
     const bool isNext = command == command::NextPatient;
-    const auto* const current = FindCurrentPatient(workList);
+    const auto* const current = workList.FindCurrentPatient();
     const auto direction = current ? (isNext ? PatientDirection::Next : PatientDirection::Previous)
                                    : (isNext ? PatientDirection::First : PatientDirection::Last);
     if (!workList.CanNavigatePatients(direction))
@@ -47,7 +40,7 @@ std::optional<PatientDirection> FindDirection(const DMWorkList& workList, unsign
 // The next patient is the current one until he has been opened. The list may have been filled anew, without him.
 DMDicomTreeElement* FindPatient(DMLumedraDoc& document, unsigned command) {
     const DMWorkList& workList = document.GetCurrentWorkList();
-    auto* const current = FindCurrentPatient(workList);
+    auto* const current = workList.FindCurrentPatient();
     if (command == command::NextPatient && current && !document.GetQueries().WasOpened(*current))
         return current;
     const auto direction = FindDirection(workList, command);
@@ -73,19 +66,7 @@ void OpenPatient(DMLumedraDoc& document, DMDicomTreeElement& wanted, unsigned co
     platform::RunApplicationCommand(command::CancelAllOperations);
     if (platform::RunApplicationCommand(command::AreImageViewersVisible))
         platform::RunApplicationCommand(command::ClearImageDisplay);
-
-    const DMWorkList& workList = document.GetCurrentWorkList();
-    const auto* const current = FindCurrentPatient(workList);
-    const bool leadsBack = command == command::PreviousPatient && current;
-    queries.SetNextPatient(leadsBack ? *current : wanted); // until the archive answers
-    const std::vector<DMDicomTreeElement*> former = workList.GetSelectedChildren();
-    DMDicomHint emptied(level::Study);
-    document.UpdateAllViews(nullptr, hint::WorkListEmptied, &emptied);
-    queries.ExpandTreeElements({&wanted}, former);
-    queries.SetShowsImagesAfterQuery(true);
-    document.UpdateTitle(); // the former patient's name must not stand there until the archive answers
-    DMDicomHint selected(level::Patient);
-    document.UpdateAllViews(nullptr, hint::SelectionChanged, &selected);
+    queries.GoToPatient(wanted, command == command::NextPatient ? PatientDirection::Next : PatientDirection::Previous);
 }
 
 // With the patient whom the user was reading there, or the next one.

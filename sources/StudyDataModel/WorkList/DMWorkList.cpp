@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <optional>
 #include <unordered_map>
 
 namespace {
@@ -160,7 +161,7 @@ const Elements& DMWorkList::GetSortedPatients() const {
 
 // Where the archive has not told what the selected patient has, the way goes on from him nevertheless.
 int DMWorkList::GetSelectedPatientIndex(const Elements& sortedPatients) const {
-    const DMDicomTreeElement* const current = HasSelectedPatient() ? GetSelectedPatient() : FindSelectedPatient();
+    const DMDicomTreeElement* const current = FindCurrentPatient();
     if (!current)
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "No patient selection in the worklist.\n");
     if (sortedPatients.size() != GetChildren().size())
@@ -256,6 +257,10 @@ void DMWorkList::ReturnToPatient(RememberedPatient patient) {
     remembered = std::move(patient);
 }
 
+DMDicomTreeElement* DMWorkList::FindCurrentPatient() const {
+    return HasSelectedPatient() ? GetSelectedPatient() : FindSelectedPatient();
+}
+
 DMDicomTreeElement* DMWorkList::FindSelectedPatient() const {
     if (auto* const patient = FindSelectedPerson())
         return patient;
@@ -294,12 +299,30 @@ DMDicomTreeElement* DMWorkList::FindSelectedPerson() const {
 void DMWorkList::ClearQueriedStudyUids() {
     queriedStudyUids.clear();
     searchedForStudies = false;
+    searchedForUnread = false;
     searchGaps = {};
 }
 
 bool DMWorkList::IsSearchedFor(const DMDicomTreeElement& study) const {
     return searchedForStudies &&
            std::ranges::find(queriedStudyUids, ValueOf(study, tag::StudyInstanceUID)) != queriedStudyUids.end();
+}
+
+bool DMWorkList::IsReadByNow(const DMDicomTreeElement& patient) const {
+    if (!searchedForUnread)
+        return false;
+    std::optional<std::string> firstDate;
+    std::vector<std::string> unreadDates;
+    for (const auto* const studies : {&patient.GetChildren(), &patient.GetUnlistedStudies()})
+        for (const auto& study : *studies) {
+            const std::string date = StoredValueOf(*study, tag::StudyDate);
+            if (IsSearchedFor(*study))
+                firstDate = std::min(firstDate.value_or(date), date);
+            if (ValueOf(*study, tag::Diagnosed) != "Y")
+                unreadDates.push_back(date);
+        }
+    return firstDate && std::ranges::all_of(
+                            unreadDates, [&](const std::string& date) { return !date.empty() && date < *firstDate; });
 }
 
 Elements DMWorkList::GetQueriedStudies() const {

@@ -58,6 +58,7 @@ public:
     // The patient whom a later query finds again, also when his ID or name was corrected: by his selected studies.
     void SetSelectedPatientId(const DMDicomTreeElement& patient);
     DMDicomTreeElement* FindSelectedPatient() const; // null when there is none
+    DMDicomTreeElement* FindCurrentPatient() const;  // selected, or to be as soon as the archive answers
     bool HadSelectedPatient() const {                // since the program began
         return !remembered.studies.empty() || !remembered.otherStudies.empty();
     }
@@ -87,6 +88,10 @@ public:
     void SetSearchedForStudies(bool searched) { searchedForStudies = searched; }
     bool IsForCertainStudies() const { return searchedForStudies; }
     bool IsSearchedFor(const DMDicomTreeElement& study) const; // by such a query, which has found it
+    void SetSearchedForUnread(bool searched) { searchedForUnread = searched; }
+    // The last query was for studies that are not diagnosed, and those of the patient are by now: all that it has
+    // found, and what may have come since, as it is not older.
+    bool IsReadByNow(const DMDicomTreeElement& patient) const;
 
     void SetSearchGaps(SearchGaps newGaps) { searchGaps = std::move(newGaps); }
     const SearchGaps& GetSearchGaps() const { return searchGaps; }
@@ -98,6 +103,7 @@ private:
     RemovalHandler removalHandler;
     std::vector<std::string> queriedStudyUids;
     bool searchedForStudies = false;
+    bool searchedForUnread = false;
     SearchGaps searchGaps;
     std::uint32_t patientSortTag = tag::PatientName;
     bool patientSortAscending = true;

@@ -343,6 +343,7 @@ void DMQueryWorkflow::QueryWorkList(const ElementPointer& pointer, const QueryCr
     UseElement(pointer, [&](DMDicomTreeElement& element) {
         AddStudies(ToWorkList(element), std::move(found));
         ToWorkList(element).SetSearchedForStudies(search.IsForCertainStudies());
+        ToWorkList(element).SetSearchedForUnread(search.IsForUnreadStudies());
         ToWorkList(element).SetSearchGaps(std::move(gaps));
     });
 }

@@ -179,7 +179,8 @@ void StudySearch::Apply(const DMDicomAttribute& condition, Datasets& studies) {
 
 void StudySearch::RemoveDiagnosed(Datasets& studies) {
     const auto tellsMark = [](const auto& study) { return ReadAnswer(*study, tag::Diagnosed).has_value(); };
-    if (!studies.empty() && std::ranges::none_of(studies, tellsMark))
+    isForUnreadStudies = std::ranges::any_of(studies, tellsMark);
+    if (!studies.empty() && !isForUnreadStudies)
         gaps.ignoredKeys.push_back(tag::Diagnosed);
     std::erase_if(studies, [](const auto& study) { return ReadAnswer(*study, tag::Diagnosed) == "Y"; });
 }

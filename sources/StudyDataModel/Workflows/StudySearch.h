@@ -21,6 +21,7 @@ public:
     Datasets Find(QueryCriteria question);
     const SearchGaps& GetGaps() const { return gaps; }
     bool IsForCertainStudies() const { return isForCertainStudies; } // else for all that its patients have
+    bool IsForUnreadStudies() const { return isForUnreadStudies; }   // and the archive tells which these are
 
 private:
     Datasets AskUpToLimit(const QueryCriteria& question);
@@ -35,5 +36,6 @@ private:
     const Ask ask;
     SearchGaps gaps;
     bool isForCertainStudies = false;
+    bool isForUnreadStudies = false;
     std::map<std::string, Datasets> seriesOfStudies; // by their UIDs, as far as they had to be looked into
 };
