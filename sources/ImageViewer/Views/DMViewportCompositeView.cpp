@@ -351,7 +351,7 @@ DMViewportCompositeView::Tile& DMViewportCompositeView::GetActiveTile() const {
 }
 
 // Below the tiles it can be read however small they are. Radiographs may be of different sides, so the number of the
-// image stands with it. The most important comes first.
+// image stands with it. The most important comes first, in the order of the tiles: sides are told by it.
 QString DMViewportCompositeView::GetCaption() const {
     constexpr std::uint32_t identity[] = {tag::PatientName, tag::PatientID, tag::StudyDate};
     Tile& tile = GetActiveTile();
@@ -364,16 +364,16 @@ QString DMViewportCompositeView::GetCaption() const {
         const std::string text = dynamic_cast<const DMFixedTextAnnotation&>(annotation).GetText();
         return QString::fromStdString(text).simplified();
     };
-    for (Tile* const other : tiles)
-        if (other != &tile && other->isVisible() && !other->ShowsStack())
-            for (const ViewportTexts texts(*other, GetSeriesStatus()); const auto* const warning : texts.GetWarnings())
+    for (Tile* const each : tiles)
+        if (each == &tile || (each->isVisible() && !each->ShowsStack()))
+            for (const ViewportTexts texts(*each, GetSeriesStatus()); const auto* const warning : texts.GetWarnings())
                 warnings += read(*warning);
     for (const auto& annotation : overlay.GetAnnotationList()) {
         const auto& text = dynamic_cast<const DMFixedTextAnnotation&>(*annotation);
         const QString shown = read(text);
         if (std::ranges::find(overlay.GetWarnings(), &text) != overlay.GetWarnings().end())
-            warnings += shown;
-        else if (std::ranges::find(identity, text.GetTag()) != std::end(identity))
+            continue;
+        if (std::ranges::find(identity, text.GetTag()) != std::end(identity))
             names += shown;
         else if (text.GetTag() == 0)
             others.prepend(shown); // the side of the body comes last in the texts

@@ -21,6 +21,7 @@ public:
     bool ReapplyZoom() override;
     bool TakesCommands() const override; // only while there is no tile to do so
     DMViewPortPresentationState* FindState(const DMDisplaySet* set, const DMFrame& frame) override;
+    QString GetCaption() const; // the line below the tiles
 
 private:
     class Tile;
@@ -33,7 +34,6 @@ private:
     void Activate(Tile& tile);
     void ActivateTile();         // in place of the view itself, or of a tile that has become empty
     Tile& GetActiveTile() const; // else the first one
-    QString GetCaption() const;
     QRect GetCaptionPlace() const;
 
     void OnDisplaySetsMerged() override;

@@ -153,6 +153,34 @@ TEST_F(DMViewportCompositeViewTest, TheLineBelowTheTilesIsAboutTheActiveOne) {
     EXPECT_EQ(getLine(), ofFirst);
 }
 
+TEST_F(DMViewportCompositeViewTest, TheLineBelowTheTilesTellsTheSidesOfEarlierImagesInTheirOrder) {
+    const auto takeHands = [](int number, const char* date) {
+        samples::Images hands;
+        for (const char* const side : {"R", "L"})
+            hands.push_back([=, make = samples::DxPelvis({.number = number, .date = date, .matrix = 64}).front()] {
+                auto image = make();
+                image->putAndInsertString(DCM_SOPInstanceUID,
+                                          (std::string("1.2.") + date + (*side == 'R' ? ".1" : ".2")).c_str());
+                image->putAndInsertString(DCM_InstanceNumber, *side == 'R' ? "1" : "2");
+                image->putAndInsertString(DCM_ImageLaterality, side);
+                return image;
+            });
+        return hands;
+    };
+    station.AddImages(Join(takeHands(1, "20241225"), takeHands(2, "20240618")));
+    DMHangingProtocolMonitorViewPort viewPort;
+    viewPort.tileMatrix = {1, 2};
+    station.Hang({{{true, 2, 1, true, {viewPort, viewPort}}}, "Hands"});
+    station.ReceiveAll();
+    DMViewportCompositeView& earlier = *station.window->findChildren<DMViewportCompositeView*>().back();
+    const auto tiles = earlier.findChildren<DMFrameView*>();
+    ASSERT_THAT(tiles, SizeIs(2));
+    for (DMFrameView* const tile : tiles) {
+        station.window->SetActiveView(tile);
+        EXPECT_THAT(earlier.GetCaption().toStdString(), HasSubstr("Right side   Left side"));
+    }
+}
+
 TEST_F(DMViewportCompositeViewTest, SelectionReachesOverTheTiles) {
     Show(CtSlices(6));
     QTest::mouseClick(&GetTile(1), Qt::LeftButton);
