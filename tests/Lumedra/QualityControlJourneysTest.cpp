@@ -730,6 +730,7 @@ TEST_F(QualityControlJourneys, WhoCopiesHearsThatHisPatientHasAnotherIdThereAndS
         EXPECT_EQ(test::ServerProcess({"dcmodify", "-nb", "-m", value, first, second}, folder).WaitForEnd(), 0);
     };
     modify("PatientID=H1", "1", "2");
+    modify("PatientName=Olsen^Anna", "1", "2"); // she has married
     const std::string number = Ask("STUDY", {tag::AccessionNumber}).at(0);
     modify("AccessionNumber=" + number, "3", "4");
     test::PracticeArchive other({.objects = {folder}});
@@ -739,7 +740,8 @@ TEST_F(QualityControlJourneys, WhoCopiesHearsThatHisPatientHasAnotherIdThereAndS
         Choose("Hansen, Anna");
         EXPECT_THAT(
             CopyToArchive(platform::IDNO),
-            AllOf(HasSubstr("this patient has another ID.\nThere: Hansen, Anna, born 15-03-1960, ID H1\n"
+            AllOf(HasSubstr("another study of this patient has another patient ID.\nThere: Olsen, Anna, born "
+                            "15-03-1960, ID H1\n"
                             "Here: Hansen, Anna, born 15-03-1960, ID A1"),
                   HasSubstr("accession number " + number + " belongs to another patient.\nThere: Olsen, Olga")));
     });

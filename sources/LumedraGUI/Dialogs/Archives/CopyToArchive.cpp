@@ -38,12 +38,13 @@ struct Selection {
             for (const auto* const some : {&patient.GetChildren(), &patient.GetUnlistedStudies()})
                 for (const auto& other : *some)
                     if (!other->IsSelected())
-                        otherStudies.insert(other->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
+                        otherStudies[other->GetAttributeValue(tag::StudyInstanceUID).value_or("")] =
+                            studies.back().patient.id;
         }
     }
 
     std::vector<OwnedStudy> studies;
-    std::set<std::string> otherStudies; // of the patient, by their UIDs
+    std::map<std::string, std::string> otherStudies; // of the same patients: their UIDs, and whose they are by his ID
     StudiesOfImages images;
 };
 
@@ -68,7 +69,7 @@ std::vector<OwnedStudy> AskFor(const Selection& selection, const MovedImages& mo
         keys.emplace(tag::AccessionNumber, study.accessionNumber);
     }
     std::string otherStudies;
-    for (const auto& uid : selection.otherStudies)
+    for (const auto& [uid, patientId] : selection.otherStudies)
         otherStudies += (otherStudies.empty() ? "" : "\\") + uid;
     keys.emplace(tag::StudyInstanceUID, otherStudies);
     for (const auto& [uids, count] : moved)
@@ -79,10 +80,10 @@ std::vector<OwnedStudy> AskFor(const Selection& selection, const MovedImages& mo
 // Each hospital numbers its patients itself. Where the same ID is somebody else's, both would be one patient to many.
 // Where the study is somebody else's, one of the archives has been corrected: the copy would take that back, or leave
 // the study with both patients. Most archives keep an image once, so the copy would take it from where it was moved to.
-// Who has got another ID there, for a study that was copied before, would be listed twice. Who types an accession
-// number that two patients have gets both.
+// Who has got another ID there, and perhaps his name, for a study that was copied before, would be listed twice. Who
+// types an accession number that two patients have gets both.
 std::string FindDoubt(const OwnedStudy& here, const OwnedStudy& there, bool isSamePerson, const MovedImages& moved,
-                      const std::set<std::string>& otherStudies) {
+                      const std::map<std::string, std::string>& otherStudies) {
     if (const auto images = moved.find({here.uid, there.uid}); images != moved.end())
         return "another study may lose images by this copy: " + std::to_string(images->second);
     const bool haveSameId = here.patient.id == there.patient.id;
@@ -92,9 +93,9 @@ std::string FindDoubt(const OwnedStudy& here, const OwnedStudy& there, bool isSa
         return "the patient ID " + here.patient.id + (isSamePerson ? " has other data." : " belongs to somebody else.");
     if (here.uid == there.uid)
         return "a selected study belongs to another patient.";
-    const bool isKnownPerson = !here.patient.id.empty() && here.patient.IsSameAs(there.patient);
-    if (isKnownPerson && otherStudies.contains(there.uid))
-        return "this patient has another ID.";
+    const auto other = otherStudies.find(there.uid);
+    if (!here.patient.id.empty() && other != otherStudies.end() && other->second == here.patient.id)
+        return "another study of this patient has another patient ID.";
     const bool haveSameNumber = !here.accessionNumber.empty() && here.accessionNumber == there.accessionNumber;
     return haveSameNumber ? "the accession number " + here.accessionNumber + " belongs to another patient." : "";
 }
