@@ -21,6 +21,8 @@
 
 #include <QScopeGuard>
 
+#include <set>
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -34,6 +36,19 @@ struct Answers {
     DMDicomCommand::Datasets images;
     DMDicomCommand::Datasets studies; // as long as the image is there
 };
+
+// Where a device has sent the images once more for another patient, an earlier report may have stayed with the former
+// one.
+void RemoveThoseWithoutImage(DMDicomCommand::Datasets& studies, DMDataset& image, DMDicomCommandFacade& archive) {
+    const auto getPatient = [](const auto& answer) { return answer->FindValue(tag::PatientID).value_or(""); };
+    image.SetValue(tag::PatientID, "");
+    std::set<std::string> owners;
+    for (const auto& answer : archive.Query(image))
+        owners.insert(getPatient(answer));
+    const auto hasNoImage = [&](const auto& study) { return !owners.contains(getPatient(study)); };
+    if (!std::ranges::all_of(studies, hasNoImage)) // else the archive tells the patient of studies only
+        std::erase_if(studies, hasNoImage);
+}
 
 Answers AskForImageAndStudy(const ImageDocument& imageDocument, const DMArchiveLocation& location) {
     DMDataset image(imageDocument.GetImageKeys());
@@ -56,6 +71,8 @@ Answers AskForImageAndStudy(const ImageDocument& imageDocument, const DMArchiveL
         answers.images = facade.Query(image);
         if (!answers.images.empty())
             answers.studies = facade.Query(study);
+        if (answers.studies.size() > 1)
+            RemoveThoseWithoutImage(answers.studies, image, facade);
     });
     return answers;
 }

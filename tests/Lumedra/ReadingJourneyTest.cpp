@@ -674,6 +674,16 @@ protected:
             });
         Send({images}, archive);
     }
+    std::string AskWhoseCommentsItHas() const {
+        OFString study;
+        EXPECT_TRUE(emergency.front()()->findAndGetOFString(DCM_StudyInstanceUID, study).good());
+        test::ServerProcess question({"findscu", "-S", "-aec", archive.AeTitle(), "127.0.0.1",
+                                      std::to_string(archive.Port()), "-k", "QueryRetrieveLevel=SERIES", "-k",
+                                      "StudyInstanceUID=" + std::string(study.c_str()), "-k", "Modality=KO", "-k",
+                                      "PatientID"});
+        EXPECT_EQ(question.WaitForEnd(), 0);
+        return question.Output();
+    }
 
 private:
     const samples::Images emergency =
@@ -721,8 +731,13 @@ TEST_P(ResentStudy, IsToldToWhoeverCommentsItForTheFormerPatient) {
         SendForAnna();
         const test::ScriptedMessageBoxes reader{platform::IDNO, platform::IDYES};
         Comment({platform::IDOK, platform::IDOK});
-        EXPECT_THAT(reader.Texts(), Each(AllOf(HasSubstr("Emergency, One (E1), now also Hansen, Anna (A1)"),
+        const bool keepsBoth = GetParam() == test::ForeignArchive::Maker::Orthanc;
+        EXPECT_THAT(reader.Texts(), Each(AllOf(HasSubstr(keepsBoth ? "Emergency, One (E1), now also Hansen, Anna (A1)"
+                                                                   : "Now: Hansen, Anna (A1)"),
+                                               HasSubstr(keepsBoth ? "Store this for Emergency, One (E1) all the same?"
+                                                                   : "Store this for Hansen, Anna (A1)?"),
                                                Not(HasSubstr("Images that have")))));
+        EXPECT_EQ(AskWhoseCommentsItHas().find("[A1") == std::string::npos, keepsBoth);
     });
 }
 

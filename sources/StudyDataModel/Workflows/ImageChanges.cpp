@@ -308,14 +308,18 @@ std::optional<PatientChange> FindNewPatient(const Patient& known, const Patients
     return PatientChange{FormatPatient(known.name, known.id), FormatPatient(present.front().name, present.front().id)};
 }
 
-// What a scanner has sent since, such as the report of the dose, may still name the former patient. Not all archives
-// tell whose a series is.
+// Reports may have stayed with the former patient, and what a scanner has sent since, such as the report of the dose,
+// may still name him. Not all archives tell whose a series is.
 std::optional<PatientChange> FindNewPatient(const KnownStudy& known, const DMDicomCommand::Datasets& presentSeries,
                                             const DMDicomCommand::Datasets& presentStudies) {
+    const auto hasPictures = [](const auto& series) { return HasPictures(series.second.modality); };
+    const bool hasAnyPictures = std::ranges::any_of(known.series, hasPictures);
     Patients owners;
-    for (const auto& series : presentSeries)
-        if (known.series.empty() || known.series.contains(GetUid(*series)))
+    for (const auto& series : presentSeries) {
+        const auto seen = known.series.find(GetUid(*series));
+        if (known.series.empty() || (seen != known.series.end() && hasPictures(*seen) == hasAnyPictures))
             owners.emplace_back(*series);
+    }
     if (owners.empty())
         return std::nullopt;
     std::erase_if(owners, [](const Patient& owner) { return owner.id.empty(); });
@@ -408,7 +412,7 @@ ImageChanges FindChangesOfStudy(const KnownStudy& known, const StudyInArchive& p
         if (!IsOfAnyOf(*study, known.otherPatients))
             changes.corrections.merge(present.FindCorrections(*study, known.uid));
     changes.furtherPatient = FindFurtherPatient(known, presentStudies);
-    if (const auto& patient = changes.furtherPatient)
+    if (const auto& patient = changes.furtherPatient; patient && !newPatient)
         changes.corrections.insert("Patient: " + patient->former + ", now also " + patient->present);
     return changes;
 }

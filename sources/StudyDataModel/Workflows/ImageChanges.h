@@ -30,7 +30,8 @@ struct ImageChanges {
     std::set<std::string> removedDocuments; // reports and the like, which do not count as images
     std::set<std::string> corrections;      // "PatientOrientation: L\F, now R\F"
     std::optional<PatientChange> patient;
-    // Who has it beside him since, as in some archives. Stands among the corrections, too.
+    // Who has it beside him since, as in some archives. Stands among the corrections, too, unless nothing but reports
+    // has stayed with the former one.
     std::optional<PatientChange> furtherPatient;
     // Of the same patient and day, that have come since and are not diagnosed: "DX 2026-12-28 14:10"
     std::vector<std::string> otherStudies;

@@ -155,10 +155,15 @@ bool IsStudyWhole(const platform::WeakPointer<DMDicomTreeElement>& study, const 
                 "\nQuality control may have moved them to another patient, or deleted them.\n\n";
     for (const std::string& correction : changes.corrections)
         text += "Corrected since you opened this study: " + correction + "\n\n";
-    return text.empty() || platform::ShowMessageBox({.text = text + question,
-                                                     .buttons = platform::MessageBoxButtons::YesNo,
-                                                     .icon = platform::MessageBoxIcon::Question,
-                                                     .defaultIsNo = true}) == platform::IDYES;
+    const bool hasSeveralPatients = changes.furtherPatient && !changes.patient;
+    return text.empty() ||
+           platform::ShowMessageBox(
+               {.text =
+                    text + (hasSeveralPatients ? "Store this for " + changes.furtherPatient->former + " all the same?"
+                                               : question),
+                .buttons = platform::MessageBoxButtons::YesNo,
+                .icon = platform::MessageBoxIcon::Question,
+                .defaultIsNo = true}) == platform::IDYES;
 }
 
 bool ReportDialog::BelongsToItsPatient() const {
