@@ -101,7 +101,7 @@ void DMLumedraApp::OnUndo() {
 
 void DMLumedraApp::OnUpdateUndo(platform::CommandState& state) {
     state.text = platform::LoadString(text::Undo) + CCommandHistory::Instance().GetUndoText();
-    state.enabled = CCommandHistory::Instance().GetCount() > 0;
+    state.enabled = CCommandHistory::Instance().CanUndo();
 }
 
 void DMLumedraApp::OnRedo() {

@@ -13,9 +13,14 @@ DMViewPortPresentationState* LookCommand::FindState() const {
     return view ? view->FindState(displaySet.lock().get(), frame) : nullptr;
 }
 
+bool LookCommand::IsThere() const {
+    const auto* const state = FindState();
+    return state && IsStillSeenIn(*state);
+}
+
 void LookCommand::Apply(bool isDone) {
     DMViewPortPresentationState* const state = FindState();
-    if (!state || (!isDone && !IsStillSeenIn(*state)))
+    if (!state)
         return;
     Change(*state, isDone);
     AfterChange(*view, *state);

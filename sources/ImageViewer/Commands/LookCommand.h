@@ -17,6 +17,7 @@ public:
 
     void Execute() override { Apply(true); }
     void Unexecute() override { Apply(false); }
+    bool IsThere() const override;
 
 protected:
     // Of a frame that is not shown, the state is what the viewport remembers of it.

@@ -11,7 +11,8 @@ public:
 
     virtual void Execute() = 0; // also when the action is done again
     virtual void Unexecute() = 0;
-    virtual bool IsSeen() const { return true; } // whether the user sees what it changes
+    virtual bool IsThere() const { return true; } // to be taken back; something else may have done so
+    virtual bool IsSeen() const { return true; }  // whether the user sees what it changes
 
     const std::string& GetDescription() const { return description; }
 

@@ -1,5 +1,8 @@
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
 
+#include <algorithm>
+#include <functional>
+
 CCommandHistory& CCommandHistory::Instance() {
     // Never destroyed: commands may hold on to windows, which are gone by then.
     static auto& history = *new CCommandHistory;
@@ -17,7 +20,14 @@ int CCommandHistory::AddCommand(std::unique_ptr<CCommand> command) {
     return GetCount();
 }
 
+const CCommand* CCommandHistory::FindUndone() const {
+    const auto latest = std::find_if(undoStack.rbegin(), undoStack.rend(), std::mem_fn(&CCommand::IsThere));
+    return latest == undoStack.rend() ? nullptr : latest->get();
+}
+
 void CCommandHistory::Undo() {
+    while (!undoStack.empty() && !undoStack.back()->IsThere())
+        undoStack.pop_back();
     RunTop(&CCommand::Unexecute, undoStack, redoStack);
 }
 
@@ -46,7 +56,7 @@ void CCommandHistory::RunTop(void (CCommand::*action)(), Stack& from, Stack& to)
 }
 
 std::string CCommandHistory::GetUndoText() const {
-    return undoStack.empty() ? std::string() : undoStack.back()->GetDescription();
+    return CanUndo() ? FindUndone()->GetDescription() : std::string();
 }
 
 std::string CCommandHistory::GetRedoText() const {

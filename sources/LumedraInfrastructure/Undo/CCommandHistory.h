@@ -18,9 +18,10 @@ public:
     void Undo();
     void Redo();
 
+    bool CanUndo() const { return FindUndone() != nullptr; }
     std::string GetUndoText() const; // empty when there is nothing to undo
     std::string GetRedoText() const;
-    bool IsUndoSeen() const { return undoStack.empty() || undoStack.back()->IsSeen(); }
+    bool IsUndoSeen() const { return !CanUndo() || FindUndone()->IsSeen(); }
     bool IsRedoSeen() const { return redoStack.empty() || redoStack.back()->IsSeen(); }
     int GetCount() const { return static_cast<int>(undoStack.size()); }
     int GetRedoCount() const { return static_cast<int>(redoStack.size()); }
@@ -30,6 +31,7 @@ public:
 private:
     using Stack = std::vector<std::unique_ptr<CCommand>>;
 
+    const CCommand* FindUndone() const; // by the next Undo
     void RunTop(void (CCommand::*action)(), Stack& from, Stack& to);
 
     Stack undoStack;

@@ -43,15 +43,17 @@ TEST_F(LookCommandsTest, WhatIsUndoneLooksAsBefore) {
         CCommandHistory::Instance().Undo();
         EXPECT_EQ(Grab(), original) << id;
     }
+    Run(command::FirstWindowLevelPreset + 1);
+    const std::string earlier = CCommandHistory::Instance().GetUndoText();
     Run(command::RotateRight);
     Run(command::Mirror);
     Run(command::Invert);
     Run(command::ResetView);
     EXPECT_EQ(Grab(), original);
-    for (int change = 0; change < 3; ++change) { // whoever wants to undo what was before these
-        CCommandHistory::Instance().Undo();
-        EXPECT_EQ(Grab(), original) << change;
-    }
+    EXPECT_EQ(CCommandHistory::Instance().GetUndoText(), earlier) << "the others are taken back already";
+    CCommandHistory::Instance().Undo();
+    EXPECT_EQ(Grab(), original);
+    EXPECT_FALSE(CCommandHistory::Instance().CanUndo());
 }
 
 TEST_F(LookCommandsTest, LinkedViewportsGetAnotherWindowAndLoseItTogether) {
