@@ -45,6 +45,15 @@ bool HasSomethingNew(const DMDisplaySet& changed, const DMDisplaySetManager& dis
            displaySets.HasAllImages(*changed.GetSeries());
 }
 
+enum class Kind { Stack, Radiographs, Scintigrams };
+
+Kind GetKind(DMFrameViewBase& view) {
+    const DMFrame& frame = *view.GetFrameList().GetCurrentFrame();
+    if (!frame.IsStackModality())
+        return Kind::Radiographs;
+    return CountScintigrams(*frame.GetImage()->GetParent()) > 0 ? Kind::Scintigrams : Kind::Stack;
+}
+
 } // namespace
 
 DMFrameViewBase::DMFrameViewBase(const platform::CreateContext& context, QWidget* parent) : View(context, parent) {
@@ -272,9 +281,11 @@ bool DMFrameViewBase::LeadsToAnotherPlane(std::size_t frameIndex) {
 }
 
 // Parallel stacks go the same distance. Of those that lie across, the first one goes the same number of images and
-// leads the others; so does each that does not tell where it lies. They go to another plane only together.
+// leads the others; so does each that does not tell where it lies. They go to another plane only together. Views
+// from several sides follow only their like: the front of a bone scan is not to become its back with the next slice.
 void DMFrameViewBase::LeadLinkedViews(std::size_t destination, int count) {
-    const auto linked = FindLinkedNavigators(*this);
+    auto linked = FindLinkedNavigators(*this);
+    std::erase_if(linked, [this](auto* view) { return GetKind(*view) != GetKind(*this); });
     if (linked.empty())
         return;
     std::vector ways{FindSliceWay(GetFrameList(), placeFromSlice, destination)};

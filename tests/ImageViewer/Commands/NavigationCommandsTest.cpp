@@ -184,6 +184,38 @@ TEST_F(NavigationCommandsTest, LinkedViewportsDoTheSame) {
     EXPECT_THAT(GetPlaces(), ElementsAre(3, 8, 0));
 }
 
+// Or the front of a bone scan would become its back, and a finding change sides.
+TEST_F(NavigationCommandsTest, LinkedViewsFromSeveralSidesFollowOnlyTheirLike) {
+    const auto boneScan = [](int number) {
+        auto images = samples::Ultrasound({.number = number, .matrix = 64, .images = 2});
+        images.front() = [makeOriginal = images.front()] {
+            auto image = makeOriginal();
+            image->putAndInsertString(DCM_Modality, "NM");
+            return image;
+        };
+        return images;
+    };
+    const auto radiographs = [](int number) {
+        return InSeries("1." + std::to_string(number), samples::CrThorax({.number = number, .matrix = 64}));
+    };
+    station.Show(Join(Join(CtSlices(10), Join(boneScan(2), boneScan(3))), Join(radiographs(4), radiographs(5))), 1, 5);
+    const auto getModalities = [this] {
+        std::string modalities;
+        for (int view = 0; view < 5; ++view)
+            modalities += station.GetView(view).GetCurrentImage()->GetAttributeValue(tag::Modality).value() + " ";
+        return modalities;
+    };
+    ASSERT_EQ(getModalities(), "CT NM NM CR CR ");
+    Command(command::LinkViewports);
+    TurnWheel(-120);
+    EXPECT_THAT(GetPlaces(), ElementsAre(1, 0, 0, 0, 0));
+    station.GetView(1).StepBy(1);
+    EXPECT_THAT(GetPlaces(), ElementsAre(1, 1, 1, 0, 0));
+    station.GetView(3).StepBy(1);
+    EXPECT_THAT(GetPlaces(), ElementsAre(1, 1, 1, 1, 1));
+    Command(command::LinkViewports);
+}
+
 TEST_F(NavigationCommandsTest, PairedBreastsMoveAsInAMirror) {
     station.Show(samples::Mammography({.matrix = 256}), 1, 2);
     DMFrameView &right = station.GetView(0), &left = station.GetView(1);
