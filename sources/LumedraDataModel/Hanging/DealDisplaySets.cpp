@@ -28,7 +28,8 @@
 //    the newest ones, left beside left, and last those of a side that these do not show. In the place of the prior
 //    study they give way to the same limb in an older one, and beside it the limb that was taken before comes first.
 //    Devices have words of their own for the parts: where these leave it open, a limb of the same side comes after
-//    those that surely show the same part. The sides of a scintigram lie side by side, too.
+//    those that surely show the same part. The sides of a scintigram lie side by side, too: front and back before all
+//    stacks of a grid.
 // 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
 //    never lies in the place of an earlier one nor the other way round, one breast in the place of the other only when
 //    that was not examined and its own places are taken, and no stack where its study has one in the plane that is
@@ -70,6 +71,14 @@ bool HasScintigrams(const DMDisplaySet& displaySet) {
 bool HasRadiographs(const DMDisplaySet& displaySet) {
     const auto& frames = displaySet.GetFrameList();
     return !frames.IsEmpty() && (!frames.GetFirstFrame()->IsStackModality() || HasScintigrams(displaySet));
+}
+
+// One image shows the body from both sides. Only what the archive has listed counts: places that depend on what has
+// come would change while the user scrolls there.
+bool HasFrontAndBack(const DMDisplaySet& displaySet) {
+    const auto& images = displaySet.GetSeries()->GetChildren();
+    return images.size() == 1 && HasScintigrams(displaySet) &&
+           images.front()->DMDicomTreeElement::GetAttributeValue(tag::NumberOfFrames) == "2";
 }
 
 // Also before its images have come
@@ -276,6 +285,7 @@ private:
         return CompareWithAll(limbsToRead, choice) != Likeness::None && !IsToBeRead(*choice.images.displaySet);
     }
     void PutInOrderOfReading(Choices& choices) const;
+    static void PutFrontAndBackFirst(Choices& choices, std::size_t places);
     enum class MammogramOrder { StandardViewsFirst, NewestStudyFirst };
     void PutMainImagesFirst(Choices& choices, MammogramOrder order = MammogramOrder::StandardViewsFirst) const;
     std::size_t CountPlaces(const ViewPort& viewPort) const; // for what this one asks for
@@ -368,8 +378,9 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
     PutInOrderOfReading(choices);
     if (AreNewestMammogramsComing())
         return KeepPlacesOfMammograms(choices);
-    const Choices all = choices;
     const std::size_t places = CountPlaces(viewPort);
+    PutFrontAndBackFirst(choices, places);
+    const Choices all = choices;
     PutMainImagesFirst(choices);
     LineUpBreasts(choices, viewPort);
     const auto isEarlier = [this](const Choice& choice) {
@@ -396,20 +407,24 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
     return choices;
 }
 
-// Each display set, then the radiographs that the viewports with these do not show at first.
+// Each display set, then the radiographs that the viewports with these do not show at first. The back of a scintigram
+// has its place beside the front, also before they come: what has come until then keeps its own.
 Choices Dealer::CollectChoices(const DisplaySets& sets, const ViewPort& viewPort) {
     const std::size_t shownAtOnce = CountShownAtOnce(viewPort);
     Choices choices, further;
     for (auto* const set : sets) {
         choices.push_back({{set}});
-        if (!HasRadiographs(*set))
+        if (!HasRadiographs(*set)) {
+            if (HasFrontAndBack(*set) && shownAtOnce == 1)
+                choices.push_back({{set}});
             continue;
+        }
         const auto sorted = SortFrames(*set, viewPort);
         const auto find = [&](std::size_t index) { return set->GetFrameList().FindFrame(*sorted.GetFrame(index)); };
         choices.back().radiograph = find(0);
         for (std::size_t index = shownAtOnce; index < sorted.GetFrameCount(); index += shownAtOnce)
             if (sorted.GetFrame(index)->GetFrameNumber() == 1 || HasScintigrams(*set))
-                further.push_back({{set, find(index)}, find(index)});
+                (HasFrontAndBack(*set) ? choices : further).push_back({{set, find(index)}, find(index)});
     }
     choices.insert(choices.end(), further.begin(), further.end());
     return choices;
@@ -472,6 +487,18 @@ void Dealer::PutInOrderOfReading(Choices& choices) const {
         std::ranges::stable_partition(choices, [&, latest = getTurn(choices.front())](const Choice& choice) {
             return IsToBeRead(*choice.images.displaySet) && getTurn(choice) < latest;
         });
+}
+
+// Those of the study that is read first, so that they lie in one row, and the others below when there is room for all
+void Dealer::PutFrontAndBackFirst(Choices& choices, std::size_t places) {
+    const auto* const study = choices.empty() ? nullptr : GetStudy(choices.front());
+    const auto isOfFirstStudy = [study](const Choice& choice) {
+        return HasFrontAndBack(*choice.images.displaySet) && GetStudy(choice) == study;
+    };
+    const bool areOthersBelow = choices.size() <= places && std::ranges::any_of(choices, isOfFirstStudy);
+    std::ranges::stable_partition(choices, [&](const Choice& choice) {
+        return isOfFirstStudy(choice) || (areOthersBelow && HasFrontAndBack(*choice.images.displaySet));
+    });
 }
 
 std::size_t Dealer::CountPlaces(const ViewPort& viewPort) const {

@@ -62,6 +62,33 @@ TEST_F(DMFrameViewBaseTest, ImagesFindTheirPlaceAsTheyArrive) {
     EXPECT_EQ(inOrder, images);
 }
 
+// Its sides lie side by side when the archive tells beforehand that there are two.
+TEST_F(DMFrameViewBaseTest, ABoneScanFindsItsPlacesAlsoWhenSlicesAreScrolledBeforeItComes) {
+    auto scan = samples::Ultrasound({.matrix = 64, .images = 2});
+    scan.front() = [makeOriginal = scan.front()] {
+        auto image = makeOriginal();
+        image->putAndInsertString(DCM_Modality, "NM");
+        return image;
+    };
+    for (const bool isListed : {true, false}) {
+        ViewingStation station;
+        const auto images = station.AddImages(InOneStudy(Join(CtSlices(4), scan)));
+        if (isListed)
+            images.back()->SetAttributeValue(tag::NumberOfFrames, "2");
+        station.Hang(1, 3);
+        for (const int slice : {0, 1, 2})
+            station.Receive(*images.at(slice));
+        for (DMFrameView* const view : station.window->findChildren<DMFrameView*>())
+            view->StepBy(1);
+        station.ReceiveAll();
+        std::vector<std::pair<DMImage*, int>> shown;
+        for (const DMFrameView* const view : station.window->findChildren<DMFrameView*>())
+            shown.emplace_back(view->GetState().GetFrame().GetImage(), view->GetState().GetFrame().GetFrameNumber());
+        const std::pair slice(images.at(1), 1), front(images.back(), 1), back(images.back(), 2);
+        EXPECT_THAT(shown, isListed ? ElementsAre(front, back, slice) : ElementsAre(front, slice, back)) << isListed;
+    }
+}
+
 TEST_F(DMFrameViewBaseTest, APlainGridTellsStudiesApart) {
     station.Show(Join(CtSlices(2, 1, "20240311"), CtSlices(2, 2, "20230105")));
     const auto getTexts = [&] {

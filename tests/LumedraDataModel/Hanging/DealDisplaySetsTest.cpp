@@ -140,6 +140,40 @@ TEST_F(DealDisplaySetsTest, AScintigramIsSeenFromAllSides) {
     }
 }
 
+// Beside stacks, too, and in the same places before they have come
+TEST_F(DealDisplaySetsTest, FrontAndBackOfABoneScanLieSideBySide) {
+    auto& old = Add(*study.GetParent(), {{tag::StudyDate, "20200115"}});
+    const auto addScan = [](DMDicomTreeElement& parent, const char* name) {
+        auto image = LoadedImage({{tag::NumberOfFrames, "2"}});
+        const std::vector<Uint8> pixels(2);
+        image->GetDataset()->GetDcmDataset()->putAndInsertUint8Array(DCM_PixelData, pixels.data(), 2);
+        image->SetAttributeValue(tag::Modality, "NM");
+        image->SetAttributeValue(tag::InstanceNumber, "1");
+        image->SetAttributeValue(tag::NumberOfFrames, "2");
+        Add(parent, {{tag::Modality, "NM"}, {tag::SeriesDescription, name}}).AddChild(std::move(image));
+    };
+    AddSeries("CT", 3);
+    addScan(study, "b");
+    AddSeries("CT", 2);
+    addScan(old, "old");
+    workList.SetSelected(true, false, true);
+    const struct {
+        int columns;
+        Names expected, loaded;
+    } cases[] = {{4, {"b", "b", "old", "old", "a", "c", "", ""}, {"b", "b1", "old", "old1", "a", "c", "", ""}},
+                 {2, {"b", "b", "a", "old"}, {"b", "b1", "a", "old"}}};
+    for (const auto& [columns, expected, loaded] : cases) {
+        Hang({{{true, 2, columns, true}}, "Grid"});
+        EXPECT_EQ(GetDeal(ImagesToCome::Expected), expected);
+        for (const std::size_t series : {0, 1, 2})
+            LoadSeries(series);
+        DMDisplaySetManager::DisplaySets changed;
+        manager.AddImageToDisplaySets(dynamic_cast<DMImage*>(old.GetChildren().front()->GetChildren().front().get()),
+                                      changed);
+        EXPECT_EQ(GetDeal(), loaded);
+    }
+}
+
 TEST_F(DealDisplaySetsTest, TheFirstSlicesOfAScintigramThatIsStillComingStayTogether) {
     AddSeries("NM", 60);
     Hang({{{true, 1, 3, true}}, "1 X 3"});
