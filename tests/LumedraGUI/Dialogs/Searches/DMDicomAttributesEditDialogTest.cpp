@@ -132,11 +132,17 @@ TEST(DMDicomAttributesEditDialog, AttributesAreAddedAndRemoved) {
 }
 
 TEST(DMDicomAttributesEditDialog, ANumberIsTypedOverTheOneBefore) {
-    const Attributes typed = Edit({DMDicomAttribute(tag::StudyDate, "DAYS30")}, [](Dialog& dialog) {
-        Type("7");
-        QTest::mouseClick(dialog.Control(platform::IDOK), Qt::LeftButton);
-    });
-    EXPECT_THAT(typed, ElementsAre(DMDicomAttribute(tag::StudyDate, "DAYS7")));
+    const struct {
+        const char *before, *typed, *after;
+    } cases[] = {{"DAYS30", "7", "DAYS7"}, {"HOURS04", "72", "HOURS72"}};
+    for (const auto& [before, typed, after] : cases) {
+        const auto type = [text = typed](Dialog& dialog) {
+            Type(text);
+            QTest::mouseClick(dialog.Control(platform::IDOK), Qt::LeftButton);
+        };
+        EXPECT_THAT(Edit({DMDicomAttribute(tag::StudyDate, before)}, type),
+                    ElementsAre(DMDicomAttribute(tag::StudyDate, after)));
+    }
 }
 
 TEST(DMDicomAttributesEditDialog, ABirthDateIsTypedWithItsSeparatorsAndWhole) {
