@@ -143,15 +143,20 @@ bool IsReportUpToDate(const DMDicomTreeElement& report, const DMPACSProfile& pro
     const auto found = FindOutdatedStudies({&report}, profile);
     if (!AreNoneMoved(found))
         return false;
-    if (found->newReports == 0 && !found->isArchiveSilent)
+    std::string reason;
+    if (found->newReports > 0)
+        reason = "Reports and comments that others have written since you opened this study: " +
+                 std::to_string(found->newReports) +
+                 "\nThey may correct this report. \"View Images\" in the work list shows them.";
+    if (!found->corrected.empty())
+        reason += std::string(reason.empty() ? "" : "\n\n") +
+                  "Corrected in the archive since you opened this study, which the report does not know:\n" +
+                  found->corrected;
+    if (reason.empty() && !found->isArchiveSilent)
         return true;
-    const std::string reason =
-        found->newReports == 0
-            ? "The archive does not tell whether others have corrected this report, or moved it to another patient, "
-              "since you opened it."
-            : "Reports and comments that others have written since you opened this study: " +
-                  std::to_string(found->newReports) +
-                  "\nThey may correct this report. \"View Images\" in the work list shows them.";
+    if (reason.empty())
+        reason = "The archive does not tell whether others have corrected this report, or moved it to another patient, "
+                 "since you opened it.";
     return IsWanted(reason + "\n\nGo on with this one all the same?");
 }
 

@@ -596,7 +596,8 @@ void DMQCActionEdit::FindDisputedTags() {
 }
 
 // A device that still sends does not know what was corrected here: its images have the former description, though the
-// archive lists the new one. Selected images may well differ.
+// archive lists the new one. Selected images may well differ. What the archive lists otherwise than the user sees it a
+// colleague has corrected since: it stays.
 void DMQCActionEdit::FindFormerValuesInImages() {
     std::vector<std::uint32_t> tags;
     for (const auto& [tag, attribute] : modified.GetAttributes())
@@ -604,22 +605,31 @@ void DMQCActionEdit::FindFormerValuesInImages() {
             tags.push_back(tag);
     if (GetLevel() == level::Image || tags.empty())
         return;
-    const auto series = GetLevel() == level::Series ? GetSourceValue(tag::SeriesInstanceUID) : "";
-    DMDicomTreeElement found(level::WorkList);
-    try {
+    const bool isSeries = GetLevel() == level::Series;
+    DMDicomTreeElement listed(level::WorkList), images(level::WorkList);
+    const auto find = [&](DMDicomTreeElement& found, const char* queryLevel) {
         FlatQueryAndWait(
             found, tags, GetArchiveLocation(),
-            DMSearchFilter("", {DMDicomAttribute(tag::StudyInstanceUID, GetSourceValue(tag::StudyInstanceUID)),
-                                DMDicomAttribute(tag::SeriesInstanceUID, series),
-                                DMDicomAttribute(tag::QueryRetrieveLevel, "IMAGE")}));
+            DMSearchFilter(
+                "", {DMDicomAttribute(tag::StudyInstanceUID, GetSourceValue(tag::StudyInstanceUID)),
+                     DMDicomAttribute(tag::SeriesInstanceUID, isSeries ? GetSourceValue(tag::SeriesInstanceUID) : ""),
+                     DMDicomAttribute(tag::QueryRetrieveLevel, queryLevel)}));
+    };
+    try {
+        find(listed, isSeries ? "SERIES" : "STUDY");
+        find(images, "IMAGE");
     } catch (const DMException& exception) { // what the user has changed can be written all the same
         LogException(LogLevel::Warn, exception);
     }
-    for (const auto& image : found.GetChildren())
-        for (const auto tag : tags)
-            if (const auto known = GetSourceValue(tag);
-                !known.empty() && DescribeCorrection(tag, known, GetStoredValue(*image, tag)))
-                disputedTags.insert(tag);
+    const auto isOtherwiseIn = [this](const DMDicomTreeElement& found, std::uint32_t tag) {
+        return std::ranges::any_of(found.GetChildren(), [&](const auto& element) {
+            const std::string known = GetSourceValue(tag);
+            return !known.empty() && DescribeCorrection(tag, known, GetStoredValue(*element, tag));
+        });
+    };
+    for (const auto tag : tags)
+        if (isOtherwiseIn(images, tag) && !isOtherwiseIn(listed, tag))
+            disputedTags.insert(tag);
 }
 
 void DMQCActionEdit::RemoveUnchangedAttributes() {

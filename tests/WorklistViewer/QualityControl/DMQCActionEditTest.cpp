@@ -99,6 +99,23 @@ TEST_F(DMQCActionEditTest, ImagesThatComeAfterACorrectionOfTheirSeriesGetItWitho
     EXPECT_EQ(action.GetHint(), platform::LoadString(20045));
 }
 
+TEST_F(DMQCActionEditTest, WhatAColleagueHasCorrectedMeanwhileStays) {
+    const struct {
+        int level;
+        std::uint32_t colleagues, own;
+    } cases[] = {{level::Study, tag::AccessionNumber, tag::StudyDescription},
+                 {level::Series, tag::SeriesDescription, tag::BodyPartExamined}};
+    for (const auto& [level, colleagues, own] : cases) {
+        auto first = MakeAction("A1", level), second = MakeAction("A1", level);
+        first.SetModifiedAttributes(Edit(first, {{colleagues, "RIGHT"}}));
+        EXPECT_EQ(CarryOut(first), 0);
+        second.SetModifiedAttributes(Edit(second, {{own, "ABDOMEN"}}));
+        EXPECT_THAT(second.GetModifiedAttributes().GetAttributes(), SizeIs(1));
+        EXPECT_EQ(CarryOut(second), 0);
+        EXPECT_THAT(AskArchive("IMAGE", {tag::PatientID, colleagues, own}), testing::Contains("A1 RIGHT ABDOMEN"));
+    }
+}
+
 TEST_F(DMQCActionEditTest, WhatCannotBeRightIsRefusedWithAReason) {
     const auto accessionNumberOfBo = GetStoredValue(*GetImages("B1").front(), tag::AccessionNumber);
     const struct {
