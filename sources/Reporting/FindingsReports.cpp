@@ -65,4 +65,6 @@ DMCupWearSRDataset::DMCupWearSRDataset(const DMImage& image, bool isMetalBacked)
 
 DMMammoSRDataset::DMMammoSRDataset(const DMImage& image)
     : FindingsReport(image, mammography,
-                     {rightBreast, leftBreast, mammographyComments, proposedAction, proposedNextRound}) {}
+                     {rightBreast, leftBreast, mammographyComments, proposedAction, proposedNextRound}) {
+    TellSides(image, GetStoredValue(image, tag::PatientOrientation));
+}

@@ -81,6 +81,7 @@ void ImageDocument::TellSides(const DMImage& image, const std::string& orientati
     reference.SetValue(tag::ReferencedSOPClassUID, GetStoredValue(image, tag::SOPClassUID));
     reference.SetValue(tag::ReferencedSOPInstanceUID, GetStoredValue(image, tag::SOPInstanceUID));
     reference.SetValue(tag::PatientOrientation, orientation);
+    reference.SetValue(tag::ImageLaterality, GetStoredValue(image, tag::ImageLaterality));
     AddSequenceItem(tag::ReferencedImageSequence, reference);
 }
 
@@ -91,12 +92,16 @@ std::optional<bool> AreSidesCorrected(const DMImage& document, DMDicomTreeElemen
         return false;
     const auto uid = reference.FindValue(tag::ReferencedSOPInstanceUID);
     const std::string orientation = reference.FindValue(tag::PatientOrientation).value_or("");
-    if (orientation.empty())
+    const std::string side = reference.FindValue(tag::ImageLaterality).value_or("");
+    if (orientation.empty() && side.empty())
         return false;
-    for (const auto* const image : patient.GetDescendants(level::Image))
-        if (image->GetAttributeValue(tag::SOPInstanceUID) == uid)
-            if (const auto present = image->GetAttributeValue(tag::PatientOrientation); present && !present->empty())
-                return AreSidesExchanged(orientation, *present);
+    for (const auto* const image : patient.GetDescendants(level::Image)) {
+        const std::string presentOrientation = image->GetAttributeValue(tag::PatientOrientation).value_or("");
+        const std::string presentSide = image->GetAttributeValue(tag::ImageLaterality).value_or("");
+        if (image->GetAttributeValue(tag::SOPInstanceUID) == uid && !(presentOrientation + presentSide).empty())
+            return AreSidesExchanged(orientation, presentOrientation) || side + presentSide == "LR" ||
+                   side + presentSide == "RL";
+    }
     return std::nullopt;
 }
 

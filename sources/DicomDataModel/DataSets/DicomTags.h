@@ -266,6 +266,7 @@ inline constexpr std::uint32_t ContentTemplateSequence = 0x0040A504;
 inline constexpr std::uint32_t IdenticalDocumentsSequence = 0x0040A525;
 inline constexpr std::uint32_t ContentSequence = 0x0040A730;
 inline constexpr std::uint32_t TemplateIdentifier = 0x0040DB00;
+inline constexpr std::uint32_t DetectorVector = 0x00540020;
 inline constexpr std::uint32_t DetectorInformationSequence = 0x00540022;
 inline constexpr std::uint32_t SliceVector = 0x00540080;
 inline constexpr std::uint32_t ViewCodeSequence = 0x00540220;

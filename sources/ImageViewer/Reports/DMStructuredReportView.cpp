@@ -31,7 +31,7 @@ namespace {
 // What cannot be read is told in its place: the user has to know that there is a report.
 QString Render(const DMImage& image, bool areSidesCorrected) {
     constexpr const char* correction = "The sides of the image were corrected after this report was written: what it "
-                                       "calls right is left, and what it calls left is right.";
+                                       "calls right may be left, and what it calls left may be right.";
     try {
         return QString::fromStdString(
             DMDicomStructuredReport(*image.GetDataset()).RenderHtml(areSidesCorrected ? correction : ""));

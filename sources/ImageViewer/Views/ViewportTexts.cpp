@@ -19,6 +19,7 @@
 #include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"
 #include "StudyDataModel/Annotations/Joints/DMTotalHipMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/Measurements/DMMeasurementAnnotation.h"
+#include "StudyDataModel/Images/DetectorView.h"
 #include "StudyDataModel/Images/Slice.h"
 #include "StudyDataModel/Looks/DMDicomOverlayConfiguration.h"
 #include "StudyDataModel/Looks/DMFrameViewSetting.h"
@@ -154,6 +155,9 @@ void AddNotesForPaper(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* 
         return;
     if (const std::string side = DescribeSide(*frame.GetImage(), areBothSidesOpen); !side.empty())
         add(side, identity);
+    if (const std::string detectorView = DescribeDetectorView(*frame.GetImage(), frame.GetFrameNumber());
+        !detectorView.empty())
+        add(detectorView, identity);
     if (const std::string owner = DescribeOtherPatient(*frame.GetImage()); !owner.empty())
         add(platform::FormatString(nameInImageText, {owner}), warning);
     if (const std::string time = DescribeTimeAmongStudiesOfSameDay(*frame.GetImage()); !time.empty())
@@ -194,6 +198,9 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
         else
             warnings.push_back(&AddLine(side, warning)); // it may be there for want of the other one
     }
+    if (const std::string detectorView = DescribeDetectorView(*frame.GetImage(), frame.GetFrameNumber());
+        !detectorView.empty())
+        AddLine(detectorView, identity);
     if (const std::string owner = DescribeOtherPatient(*frame.GetImage()); !owner.empty())
         warnings.push_back(&AddLine(platform::FormatString(nameInImageText, {owner}), warning));
     if (const std::string time = DescribeTimeAmongRepeated(*frame.GetImage()); !time.empty())

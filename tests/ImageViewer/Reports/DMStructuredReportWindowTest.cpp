@@ -159,11 +159,58 @@ TEST(DMStructuredReportWindow, TellsThatTheSidesOfTheImageWereCorrectedAfterAHip
         station.document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
         const QString text = window.findChild<QTextBrowser*>()->toPlainText();
         EXPECT_TRUE(text.contains("R +13 mm"));
-        return text.contains("what it calls right is left");
+        return text.contains("what it calls right may be left");
     };
     EXPECT_FALSE(warns("L\\F"));
     EXPECT_TRUE(warns("R\\F"));
     EXPECT_FALSE(warns("L\\F")) << "taken back";
+}
+
+TEST(DMStructuredReportWindow, TellsThatTheSideOfAMammogramWasCorrectedAfterItsReport) {
+    ViewingStation station;
+    const auto mammograms = samples::Mammography({.matrix = 64});
+    const samples::Images findings{[&] {
+        DMMammoSRDataset report(*CreateTreeElement(std::make_unique<DMDataset>(mammograms.front()())));
+        report.SetDocumentContent({"Suspicious", "", "", "", ""});
+        report.Create("Report");
+        return std::make_unique<DcmDataset>(*report.GetDcmDataset());
+    }};
+    DMImage& image = *station.AddImages(Join(mammograms, findings)).front();
+    station.Hang();
+    station.ReceiveAll();
+    DMStructuredReportWindow window(station.document);
+    window.InitialUpdate(true);
+    const auto& page = *window.findChild<QTextBrowser*>();
+    EXPECT_TRUE(page.toPlainText().contains("Suspicious"));
+    EXPECT_FALSE(page.toPlainText().contains("may be left"));
+    image.SetAttributeValue(tag::ImageLaterality, image.GetAttributeValue(tag::ImageLaterality) == "R" ? "L" : "R");
+    DMDicomHint hint(level::Patient);
+    station.document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
+    EXPECT_TRUE(page.toPlainText().contains("may be left"));
+}
+
+TEST(DMStructuredReportWindow, AsksBeforeItPrintsAHipReportWhoseSidesWereCorrectedSinceItWasOpened) {
+    ViewingStation station;
+    const auto pelvis = samples::DxPelvis({.matrix = 64});
+    const samples::Images report{[stored = DcmDataset(*MakeHipReport(pelvis).front()())] {
+        return std::make_unique<DcmDataset>(stored); // the same each time
+    }};
+    const ArchiveOfImages archive(station.document, Join({[&] {
+                                                             auto image = pelvis.front()();
+                                                             image->putAndInsertString(DCM_PatientOrientation, "R\\F");
+                                                             return image;
+                                                         }},
+                                                         report));
+    station.AddImages(Join(pelvis, report));
+    station.Hang();
+    station.ReceiveAll();
+    DMStructuredReportWindow window(station.document);
+    window.InitialUpdate(true);
+    const UserWhoPrints user;
+    const test::ScriptedMessageBoxes question{platform::IDNO};
+    window.GetActions().Execute(command::PrintReport);
+    EXPECT_THAT(question.Texts(), testing::ElementsAre(testing::HasSubstr("L\\F, now R\\F")));
+    EXPECT_FALSE(user.HasPrinted());
 }
 
 TEST(DMStructuredReportWindow, AsksTheArchiveForTheSidesWhenAHipReportIsOpenedWithoutItsImage) {
@@ -181,7 +228,7 @@ TEST(DMStructuredReportWindow, AsksTheArchiveForTheSidesWhenAHipReportIsOpenedWi
     DMStructuredReportWindow window(station.document);
     window.InitialUpdate(true);
     const auto& page = *window.findChild<QTextBrowser*>();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return page.toPlainText().contains("what it calls right is left"); }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return page.toPlainText().contains("what it calls right may be left"); }));
 }
 
 TEST(DMStructuredReportWindow, AReportThatCannotBePrintedIsTold) {
