@@ -1,22 +1,20 @@
 #include "StudyDataModel/Images/DetectorView.h"
 
 #include "DicomDataModel/DataSets/DMDataset.h"
-#include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
-#include "LumedraInfrastructure/Values/Numbers.h"
 #include "StudyDataModel/Images/DMImage.h"
 
 std::string DescribeDetectorView(const DMImage& image, int frameNumber) {
+    constexpr auto SUCCESS = DMBasicErrorCode::SUCCESS;
     const DMDataset* const dataset = image.GetDataset();
-    if (!dataset || frameNumber < 1)
-        return "";
-    const auto detectors = SplitString(dataset->FindValue(tag::DetectorVector).value_or(""), '\\');
+    std::span<const std::uint16_t> detectors; // of each frame, counted from 1
     const auto frame = static_cast<std::size_t>(frameNumber - 1);
-    const int number = frame < detectors.size() ? LeadingInteger(detectors[frame]) : 1; // the only one is not counted
+    if (!dataset || dataset->FindWordArray(tag::DetectorVector, detectors) != SUCCESS || frame >= detectors.size() ||
+        detectors[frame] == 0)
+        return "";
     DMDataset detector;
     std::string view;
-    if (number > 0 && dataset->GetSequenceItem(tag::DetectorInformationSequence, static_cast<std::size_t>(number - 1),
-                                               detector) == DMBasicErrorCode::SUCCESS)
+    if (dataset->GetSequenceItem(tag::DetectorInformationSequence, detectors[frame] - 1U, detector) == SUCCESS)
         detector.GetSequenceItemString(tag::ViewCodeSequence, tag::CodeMeaning, view);
     return view;
 }

@@ -125,24 +125,29 @@ TEST(ViewportTexts, TellWhichKneeEachOfSeveralStudiesShows) {
 
 // Some store the back first.
 TEST(ViewportTexts, TellFromWhereAGammaCameraHasSeenTheBody) {
-    auto scan = samples::Ultrasound({.matrix = 64, .images = 2});
-    scan.front() = [makeOriginal = scan.front()] {
-        auto image = makeOriginal();
-        image->putAndInsertString(DCM_Modality, "NM");
-        const Uint16 detectors[] = {2, 1};
-        image->putAndInsertUint16Array(DCM_DetectorVector, detectors, 2);
-        for (const char* const view : {"anterior projection", "posterior projection"}) {
-            DcmItem *detector = nullptr, *code = nullptr;
-            image->findOrCreateSequenceItem(DCM_DetectorInformationSequence, detector, -2); // a new one
-            detector->findOrCreateSequenceItem(DCM_ViewCodeSequence, code);
-            code->putAndInsertString(DCM_CodeMeaning, view);
+    for (const std::vector<Uint16>& detectors : {std::vector<Uint16>{1, 2}, {2, 1}}) {
+        auto scan = samples::Ultrasound({.matrix = 64, .images = 2});
+        scan.front() = [detectors, makeOriginal = scan.front()] {
+            auto image = makeOriginal();
+            image->putAndInsertString(DCM_Modality, "NM");
+            image->putAndInsertUint16Array(DCM_DetectorVector, detectors.data(), detectors.size());
+            for (const char* const view : {"anterior projection", "posterior projection"}) {
+                DcmItem *detector = nullptr, *code = nullptr;
+                image->findOrCreateSequenceItem(DCM_DetectorInformationSequence, detector, -2); // a new one
+                detector->findOrCreateSequenceItem(DCM_ViewCodeSequence, code);
+                code->putAndInsertString(DCM_CodeMeaning, view);
+            }
+            return image;
+        };
+        ViewingStation station;
+        station.Show(scan, 1, 2);
+        for (const int frame : {0, 1}) {
+            const bool isFront = detectors.at(static_cast<std::size_t>(frame)) == 1;
+            EXPECT_THAT(GetTexts(station.GetView(frame)),
+                        AllOf(Contains(isFront ? "anterior projection" : "posterior projection"),
+                              Not(Contains(isFront ? "posterior projection" : "anterior projection"))));
         }
-        return image;
-    };
-    ViewingStation station;
-    station.Show(scan, 1, 2);
-    EXPECT_THAT(GetTexts(station.GetView(0)), Contains("posterior projection"));
-    EXPECT_THAT(GetTexts(station.GetView(1)), Contains("anterior projection"));
+    }
 }
 
 TEST(ViewportTexts, TellTheSideWhereBothAreOpen) {
