@@ -43,8 +43,13 @@ void RemoveThoseWithoutImage(DMDicomCommand::Datasets& studies, DMDataset& image
     const auto getPatient = [](const auto& answer) { return answer->FindValue(tag::PatientID).value_or(""); };
     image.SetValue(tag::PatientID, "");
     std::set<std::string> owners;
-    for (const auto& answer : archive.Query(image))
-        owners.insert(getPatient(answer));
+    try { // he belongs to studies, so an archive may refuse that
+        for (const auto& answer : archive.Query(image))
+            owners.insert(getPatient(answer));
+    } catch (const DMException& exception) {
+        if (exception.GetErrorCode() != DMDicomErrorCode::COMMAND_FAILED)
+            throw;
+    }
     const auto hasNoImage = [&](const auto& study) { return !owners.contains(getPatient(study)); };
     if (!std::ranges::all_of(studies, hasNoImage)) // else the archive tells the patient of studies only
         std::erase_if(studies, hasNoImage);

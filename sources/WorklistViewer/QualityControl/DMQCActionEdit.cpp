@@ -605,19 +605,21 @@ void DMQCActionEdit::FindFormerValuesInImages() {
             tags.push_back(tag);
     if (GetLevel() == level::Image || tags.empty())
         return;
-    const bool isSeries = GetLevel() == level::Series;
-    DMDicomTreeElement listed(level::WorkList), images(level::WorkList);
-    const auto find = [&](DMDicomTreeElement& found, const char* queryLevel) {
+    DMDicomTreeElement studies(level::WorkList), series(level::WorkList), images(level::WorkList);
+    const auto find = [&](DMDicomTreeElement& found, const char* queryLevel, const std::string& seriesUid) {
         FlatQueryAndWait(
             found, tags, GetArchiveLocation(),
-            DMSearchFilter(
-                "", {DMDicomAttribute(tag::StudyInstanceUID, GetSourceValue(tag::StudyInstanceUID)),
-                     DMDicomAttribute(tag::SeriesInstanceUID, isSeries ? GetSourceValue(tag::SeriesInstanceUID) : ""),
-                     DMDicomAttribute(tag::QueryRetrieveLevel, queryLevel)}));
+            DMSearchFilter("", {DMDicomAttribute(tag::StudyInstanceUID, GetSourceValue(tag::StudyInstanceUID)),
+                                DMDicomAttribute(tag::SeriesInstanceUID, seriesUid),
+                                DMDicomAttribute(tag::QueryRetrieveLevel, queryLevel)}));
     };
+    const bool isSeries = GetLevel() == level::Series;
+    const std::string uid = isSeries ? GetSourceValue(tag::SeriesInstanceUID) : "";
     try {
-        find(listed, isSeries ? "SERIES" : "STUDY");
-        find(images, "IMAGE");
+        find(studies, "STUDY", "");
+        if (isSeries)
+            find(series, "SERIES", uid);
+        find(images, "IMAGE", uid);
     } catch (const DMException& exception) { // what the user has changed can be written all the same
         LogException(LogLevel::Warn, exception);
     }
@@ -628,7 +630,7 @@ void DMQCActionEdit::FindFormerValuesInImages() {
         });
     };
     for (const auto tag : tags)
-        if (isOtherwiseIn(images, tag) && !isOtherwiseIn(listed, tag))
+        if (isOtherwiseIn(images, tag) && !isOtherwiseIn(studies, tag) && !isOtherwiseIn(series, tag))
             disputedTags.insert(tag);
 }
 

@@ -100,19 +100,26 @@ TEST_F(DMQCActionEditTest, ImagesThatComeAfterACorrectionOfTheirSeriesGetItWitho
 }
 
 TEST_F(DMQCActionEditTest, WhatAColleagueHasCorrectedMeanwhileStays) {
-    const struct {
+    struct Correction {
         int level;
-        std::uint32_t colleagues, own;
-    } cases[] = {{level::Study, tag::AccessionNumber, tag::StudyDescription},
-                 {level::Series, tag::SeriesDescription, tag::BodyPartExamined}};
-    for (const auto& [level, colleagues, own] : cases) {
-        auto first = MakeAction("A1", level), second = MakeAction("A1", level);
-        first.SetModifiedAttributes(Edit(first, {{colleagues, "RIGHT"}}));
+        std::uint32_t tag;
+        std::string value;
+    };
+    const std::pair<Correction, Correction> cases[] = {
+        {{level::Study, tag::AccessionNumber, "RIGHT"}, {level::Study, tag::StudyDescription, "Chest"}},
+        {{level::Series, tag::SeriesDescription, "Scout"}, {level::Series, tag::BodyPartExamined, "ABDOMEN"}},
+        {{level::Study, tag::StudyDescription, "Belly"}, {level::Series, tag::BodyPartExamined, "PELVIS"}},
+    };
+    for (const auto& [colleagues, own] : cases) {
+        QueryWorkList();
+        auto first = MakeAction("A1", colleagues.level), second = MakeAction("A1", own.level);
+        first.SetModifiedAttributes(Edit(first, {{colleagues.tag, colleagues.value}}));
         EXPECT_EQ(CarryOut(first), 0);
-        second.SetModifiedAttributes(Edit(second, {{own, "ABDOMEN"}}));
+        second.SetModifiedAttributes(Edit(second, {{own.tag, own.value}}));
         EXPECT_THAT(second.GetModifiedAttributes().GetAttributes(), SizeIs(1));
         EXPECT_EQ(CarryOut(second), 0);
-        EXPECT_THAT(AskArchive("IMAGE", {tag::PatientID, colleagues, own}), testing::Contains("A1 RIGHT ABDOMEN"));
+        EXPECT_THAT(AskArchive("IMAGE", {colleagues.tag, own.tag}),
+                    testing::Contains(colleagues.value + " " + own.value));
     }
 }
 
