@@ -651,6 +651,32 @@ TEST_F(PacsConnectTest, AWorkListServerKnowsWhoseScannedNumberItIs) {
     });
 }
 
+TEST_F(PacsConnectTest, AScanOpensNobodyElseWhereAWorkListServerAnswersWithAllItsOrders) {
+    const auto folder = test::SandboxFolder() / "all-orders";
+    std::filesystem::create_directory(folder);
+    for (const auto& [patientId, order] : {std::pair("DOE", "A3"), {"DOE1", "A12"}}) {
+        DcmFileFormat entry;
+        entry.getDataset()->putAndInsertString(DCM_PatientID, patientId);
+        entry.getDataset()->putAndInsertString(DCM_AccessionNumber, order);
+        entry.saveFile((folder / order).c_str(), EXS_LittleEndianExplicit);
+    }
+    const test::PracticeArchive server({.worklist = folder, .orders = {"extra-keys ignore"}, .aeTitle = "WORKLIST"});
+    Configure({.showWorkListViewer = false, .startupSpeech = false, .queryWorklistServer = true});
+    Run([&](DMLumedraApp& app) {
+        app.GetDocument().GetDicomNetwork().SetMwlServerLocation(
+            {"", "127.0.0.1", "WORKLIST", server.Port(), ArchiveLocationType::WorklistServer, "", false, 0});
+        QWidget& window = *app.GetViewerManager().GetMainWorklistViewer();
+        const test::ScriptedMessageBoxes boxes{platform::IDOK};
+        Scan(window, "A12");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
+        std::filesystem::remove(folder / "A12");
+        Scan(window, "A12");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
+        EXPECT_THAT(boxes.Texts(), ElementsAre("Could not find patient ID for the scanned accession number"));
+        EXPECT_THAT(GetSelectedNumbers(app), ElementsAre("A12"));
+    });
+}
+
 TEST_F(PacsConnectTest, TheScannedOrderIsDictatedAndNoOther) {
     const auto folder = test::SandboxFolder() / "two-of-a-day";
     const auto orders = folder / "worklist";

@@ -60,6 +60,9 @@ void FindObjects(Archive& archive, Exchange& exchange) {
 void FindWorklistEntries(Archive& archive, Exchange& exchange) {
     auto keys = exchange.Attributes();
     keys.values.erase(DCM_SpecificCharacterSet);
+    if (const auto number = keys.values.find(DCM_AccessionNumber);
+        archive.extraKeys == ExtraKeys::Ignore && number != keys.values.end())
+        number->second.clear();
     for (const auto& entry : ReadWorklist(archive.worklist)) {
         if (!Matches(keys, entry))
             continue;

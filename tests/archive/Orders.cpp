@@ -22,7 +22,8 @@ const char* const ordersHelp = R"(Orders
                                     what searches do with keys that no archive has to know, private ones and those of
                                     series when studies are searched for: they match (from the start), as condition of
                                     any kind they find nothing, or they count as not there, as Modalities in Study then
-                                    does, too. Archives of most makers do one of the latter two
+                                    does, too, and in the work list the accession number. Archives of most makers do one
+                                    of the latter two
   no-character-set                  answers to searches do not tell theirs from now on
   beginnings-of-ids                 searches for a patient ID also find those that begin with it, from now on
   offline UID DISK                  the image of this SOP Instance UID is on a disk that is not in the drive; 0: it is

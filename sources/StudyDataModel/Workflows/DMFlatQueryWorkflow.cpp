@@ -24,11 +24,13 @@ void DMFlatQueryWorkflow::DoWork(DMDicomMessenger& messenger) {
     Connect(DicomCommandKind::Query);
     DMDataset request;
     PutReturnKeys(request);
-    for (const auto& criterion : GetCriteria())
+    const QueryCriteria criteria = GetCriteria();
+    for (const auto& criterion : criteria)
         PutCriterion(request, criterion);
     try {
         for (const auto& response : facade.Query(request))
-            results.push_back(CreateResult(*response));
+            if (!IsOfOtherOrder(*response, criteria))
+                results.push_back(CreateResult(*response));
     } catch (const DMException& exception) {
         if (IsCancelled())
             throw;
@@ -81,6 +83,14 @@ QueryCriteria DMFlatQueryWorkflow::GetCriteria() const {
     if (!isAboutImages) // of which a CT may have thousands
         criteria.emplace_back(tag::MaximumNumberOfMatches, "500");
     return criteria;
+}
+
+// Work-list servers need not search by the accession number. Some answer with the orders of everybody.
+bool DMFlatQueryWorkflow::IsOfOtherOrder(const DMDataset& response, const QueryCriteria& criteria) const {
+    return IsWorklistServer() && std::ranges::any_of(criteria, [&](const auto& criterion) {
+               return criterion.HasTag(tag::AccessionNumber) && IsCondition(criterion) &&
+                      Meets(response, criterion) != true;
+           });
 }
 
 std::unique_ptr<DMDicomTreeElement> DMFlatQueryWorkflow::CreateResult(const DMDataset& response) const {

@@ -18,6 +18,7 @@ private:
     void PutReturnKeys(DMDataset& request) const;
     void PutCriterion(DMDataset& request, const DMDicomAttribute& criterion) const;
     QueryCriteria GetCriteria() const;
+    bool IsOfOtherOrder(const DMDataset& response, const QueryCriteria& criteria) const;
     std::unique_ptr<DMDicomTreeElement> CreateResult(const DMDataset& response) const;
 
     const std::vector<std::uint32_t> returnKeys;

@@ -217,17 +217,18 @@ void DMElementListDialog::Query(const DMSearchFilter& filter) {
         platform::ShowMessageBox(platform::LoadString(text::NoQueryResult), platform::MessageBoxIcon::Information);
 }
 
-// The row of what was searched for. Its patient may have other studies, which are listed, too, and so are patients
-// whose ID only begins with what was typed.
+// The row of what was searched for. Its patient may have other studies, which are listed, too, and so are those whose
+// ID or accession number only begins with what was typed.
 std::optional<int> DMElementListDialog::FindMatch(const DMSearchFilter& filter) const {
     const auto rows = results.GetElementsOfLevel(FindChosenLevel().value_or(level::Patient));
     const auto& keys = filter.GetAttributes();
     const auto number = std::ranges::find_if(
         keys, [](const auto& key) { return key.HasTag(tag::PatientID) || key.HasTag(tag::AccessionNumber); });
-    if (rows.size() == 1 && (number == keys.end() || !number->HasTag(tag::PatientID)))
-        return 0;
-    const auto isMatch = [&](const DMDicomTreeElement* row) {
-        return number != keys.end() && HasNumber(*row, *number);
+    if (number == keys.end())
+        return rows.size() == 1 ? std::optional(0) : std::nullopt;
+    const auto isMatch = [&](DMDicomTreeElement* row) {
+        const auto studies = row->GetDescendants(std::min(row->GetLevel(), int{level::Study}));
+        return std::ranges::any_of(studies, [&](const auto* study) { return HasNumber(*study, *number); });
     };
     if (std::ranges::count_if(rows, isMatch) != 1)
         return std::nullopt;

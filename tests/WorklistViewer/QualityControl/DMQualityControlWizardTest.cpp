@@ -533,12 +533,18 @@ TEST_F(DMQualityControlWizardTest, OfThePatientsStudiesTheOneWithTheNumberIsChos
     Run(move, {findStudy, Click(nextButton), check});
 }
 
-TEST_F(DMQualityControlWizardTest, NobodyIsChosenWhoseIdOnlyBeginsAsTyped) {
+TEST_F(DMQualityControlWizardTest, NobodyIsChosenWhoseNumberOnlyBeginsAsTyped) {
+    const auto number = GetStoredValue(*GetImages("A1", 1)[0], tag::AccessionNumber);
+    const auto beginning = number.substr(0, number.size() - 1);
     DMQCActionMove move("", location, *GetImages("B1")[0], level::Study, false);
-    const auto find = [](Dialog& dialog) {
+    const auto find = [&](Dialog& dialog) {
         const auto* const table = dialog.Control<ElementTable>(matches);
-        for (const auto& [typed, isFound] : {std::pair("A", false), {"A1", true}}) {
-            Enter(patientIdToFind, typed, searchByPatientId)(dialog);
+        for (const auto& [edit, typed, button, isFound] :
+             {std::tuple(patientIdToFind, std::string("A"), searchByPatientId, false),
+              {patientIdToFind, "A1", searchByPatientId, true},
+              {accessionNumberToFind, beginning, searchByAccessionNumber, false},
+              {accessionNumberToFind, number, searchByAccessionNumber, true}}) {
+            Enter(edit, typed, button)(dialog);
             EXPECT_TRUE(test::ProcessEventsUntil([&] { return table->topLevelItemCount() == 1; }));
             EXPECT_EQ(table->GetCurrent() != nullptr, isFound) << typed;
         }
