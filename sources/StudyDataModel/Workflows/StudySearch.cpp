@@ -1,6 +1,7 @@
 #include "StudyDataModel/Workflows/StudySearch.h"
 
 #include "DicomDataModel/DataSets/DMDataset.h"
+#include "DicomDataModel/DataSets/DMDicomDictionary.h"
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
@@ -10,6 +11,8 @@
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 
 #include <QString>
+
+#include <set>
 
 namespace {
 
@@ -32,26 +35,71 @@ bool IsDoubtful(const DMDicomAttribute& condition) {
     return isPrivate || hasAlternatives || ToSeriesTag(condition.GetTag()) != 0;
 }
 
+bool IsName(const DMDicomAttribute& key) {
+    return IsCondition(key) && DMDicomDictionary::FindValueRepresentation(key.GetTag()) == DMValueRepresentation::PN;
+}
+
+// A physician has sent many patients.
+QueryCriteria::const_iterator FindMostTellingName(const QueryCriteria& question) {
+    const auto name = std::ranges::find_if(
+        question, [](const auto& key) { return key.HasTag(tag::PatientName) && IsCondition(key); });
+    return name == question.end() ? std::ranges::find_if(question, IsName) : name;
+}
+
+std::string SwapCase(const std::string& name) {
+    QString swapped = QString::fromStdString(name);
+    for (QChar& letter : swapped)
+        letter = letter.isUpper() ? letter.toLower() : letter.toUpper();
+    return swapped.toStdString();
+}
+
+struct Writing {
+    std::string name;
+    bool isRough = false; // many other names are found by it
+};
+
 // A name as it may stand in archives that tell small letters from capitals, which the lists here do not show: as it is,
-// in capitals, with capital initials, and of any writing with this length and these initials, such as McDonald. The
-// first of several family names may begin with a small letter. Mostly the given names are not typed, or not all.
-std::vector<std::string> GetWritings(const std::string& name) {
-    const QString typed = QString::fromStdString(name.substr(0, name.find_last_not_of('*') + 1));
-    QString capitalised = typed.toLower(), anyWriting = typed;
+// in capitals, in small letters, with capital initials, and of any writing with this length and these initials. Where
+// some names have a capital and others do not, any letter is looked for: van der Berg, Meier-Schmidt, McDonald,
+// MacLeod. Given names are often written in other ways than the family name: DUPONT^Jean. So their initial has to do.
+std::vector<Writing> GetWritings(const std::string& name) {
+    QString typed = QString::fromStdString(name.substr(0, name.find_last_not_of('*') + 1));
+    if (const auto end = typed.indexOf('^'); end >= 0)
+        typed.truncate(end + 2);
+    QString capitalised = typed, anyWriting = typed;
+    qsizetype place = 0; // in its word
     for (qsizetype i = 0; i < typed.size(); ++i) {
-        const bool isInitial = i == 0 || typed[i - 1] == '^' || typed[i - 1] == '*';
+        place = i > 0 && typed[i - 1].isLetter() ? place + 1 : 0;
+        const QChar small = typed[i].toLower(), capital = typed[i].toUpper();
+        if (small == capital)
+            continue;
         const bool isOfLastWord = !typed.mid(i).section('^', 0, 0).contains('*');
-        if (isInitial)
-            capitalised[i] = typed[i].toUpper();
-        if (typed[i].isLetter())
-            anyWriting[i] = isInitial && isOfLastWord ? typed[i].toUpper() : QChar('?');
+        const bool isInitial = isOfLastWord && (i == 0 || typed[i - 1] == '^' || typed[i - 1] == '*');
+        const bool isBeforeOthers = i + 2 < typed.size() && typed[i + 1].isLetter() && typed[i + 2].isLetter();
+        const bool isEither = place == 0 || (isBeforeOthers && (place == 2 || place == 3));
+        capitalised[i] = isInitial ? capital : isEither ? QChar('?') : small;
+        anyWriting[i] = isInitial ? capital : QChar('?');
     }
-    std::vector<std::string> writings{name, platform::ToUpper(name), capitalised.toStdString() + '*'};
+    std::vector<Writing> writings{{name}};
+    for (const QString& writing : {typed.toUpper(), typed.toLower(), capitalised})
+        if (const auto wanted = writing.toStdString() + '*'; wanted != name)
+            writings.push_back({wanted});
     if (typed.contains('^'))
-        writings.push_back(anyWriting.toStdString() + '*');
+        writings.push_back({anyWriting.toStdString() + '*', true});
     else
-        writings.insert(writings.end(), {anyWriting.toStdString() + "^*", anyWriting.toStdString()});
+        writings.insert(writings.end(), {{anyWriting.toStdString() + "^*", true}, {anyWriting.toStdString(), true}});
     return writings;
+}
+
+// An archive may have one study for several patients.
+void AddNew(StudySearch::Datasets found, StudySearch::Datasets& studies) {
+    const auto getKey = [](const auto& study) {
+        return std::pair(ReadAnswer(*study, tag::StudyInstanceUID), ReadAnswer(*study, tag::PatientID));
+    };
+    std::set<decltype(getKey(studies.front()))> known;
+    std::ranges::transform(studies, std::inserter(known, known.end()), getKey);
+    std::erase_if(found, [&](const auto& study) { return known.contains(getKey(study)); });
+    std::ranges::move(found, std::back_inserter(studies));
 }
 
 // The last hours may have begun in the middle of a day, of which archives have told all studies.
@@ -90,8 +138,14 @@ DMDicomCommand::Datasets StudySearch::Find(QueryCriteria question) {
     isForCertainStudies = isUnreadWanted || std::ranges::any_of(question, IsAboutStudy);
     auto studies = AskForStudies(question);
     gaps.isCutOff = studies.size() == SearchGaps::mostStudies; // an archive that knows no such limit sends more
-    if (studies.empty())
-        studies = FindInOtherWays(question);
+    try {
+        AskInOtherWays(question, studies);
+    } catch (const DMException& refusal) {
+        if (studies.empty() || refusal.GetErrorCode() != DMDicomErrorCode::COMMAND_FAILED)
+            throw;
+        LogException(LogLevel::Warn, refusal);
+        gaps.limitOfArchive = studies.size();
+    }
     for (const auto& key : question)
         if (IsCondition(key))
             Apply(key, studies);
@@ -128,8 +182,11 @@ DMDicomCommand::Datasets StudySearch::AskForStudies(const QueryCriteria& questio
 
 // Without a condition a large archive would take minutes to tell all that it has.
 DMDicomCommand::Datasets StudySearch::AskForNewest(QueryCriteria question) {
-    if (std::ranges::any_of(question, IsCondition))
-        return AskUpToLimit(question);
+    if (std::ranges::any_of(question, IsCondition)) {
+        auto studies = AskUpToLimit(question);
+        gaps.isOnlyOfNewest |= studies.size() == SearchGaps::mostStudies;
+        return studies;
+    }
     question.emplace_back(tag::StudyDate);
     for (const char* const period : {"DAYS7", "DAYS100", "DAYS1000"}) {
         question.back().SetValue(period);
@@ -142,29 +199,48 @@ DMDicomCommand::Datasets StudySearch::AskForNewest(QueryCriteria question) {
     return AskForStudies(question);
 }
 
-// Nothing was found, which may be due to how the archive searches. So it is asked for more, and what it tells is
-// compared here.
-DMDicomCommand::Datasets StudySearch::FindInOtherWays(const QueryCriteria& question) {
-    const auto name = std::ranges::find_if(
-        question, [](const auto& key) { return key.HasTag(tag::PatientName) && IsCondition(key); });
-    for (const auto& writing : name == question.end() ? std::vector<std::string>(1) : GetWritings(name->GetValue())) {
+// Studies may be missing due to how the archive searches: all, or those whose names are written in other capitals. So
+// it is asked for more, and what it tells is compared here.
+void StudySearch::AskInOtherWays(const QueryCriteria& question, Datasets& studies) {
+    const bool isAnyFound = !studies.empty(); // by keys that the archive knows, then
+    const bool isToldOfMore = gaps.isCutOff || gaps.limitOfArchive > 0;
+    if (isAnyFound && (isToldOfMore || IsCaseIgnored(question, *studies.front())))
+        return;
+    const auto name = FindMostTellingName(question);
+    for (const auto& writing : name == question.end() ? std::vector<Writing>(1) : GetWritings(name->GetValue())) {
+        if (writing.isRough && !studies.empty())
+            return;
         QueryCriteria wider, opened;
-        for (const auto& key : question) {
-            const bool isName = key.HasTag(tag::PatientName);
-            const bool isOpened = IsCondition(key) && (isName ? key.GetValue() != writing : IsDoubtful(key));
-            wider.emplace_back(key.GetTag(), !isOpened ? key.GetValue() : isName ? writing : "");
+        for (auto key = question.begin(); key != question.end(); ++key) {
+            const bool isDoubtful = IsName(*key) || (!isAnyFound && IsCondition(*key) && IsDoubtful(*key));
+            const bool isOpened = key == name ? key->GetValue() != writing.name : isDoubtful;
+            wider.emplace_back(key->GetTag(), !isOpened ? key->GetValue() : key == name ? writing.name : "");
             if (isOpened)
-                opened.push_back(key);
+                opened.push_back(*key);
         }
         if (opened.empty())
             continue;
-        auto studies = AskForNewest(wider);
-        std::erase_if(studies, [&](const auto& study) { return SpeaksAgainst(*study, opened); });
-        if (!studies.empty())
-            return studies;
+        auto found = AskForNewest(wider);
+        std::erase_if(found, [&](const auto& study) { return SpeaksAgainst(*study, opened); });
+        const bool isFirst = studies.empty() && !found.empty();
+        AddNew(std::move(found), studies);
+        if (isFirst && IsCaseIgnored(wider, *studies.front()))
+            return;
     }
-    gaps.isOnlyOfNewest = false; // the archive tells enough to be believed
-    return {};
+    if (studies.empty())
+        gaps.isOnlyOfNewest = false; // the archive tells enough to be believed
+}
+
+// Most archives find names in any capitals, and would tell nothing new when asked for others. One study shows it.
+bool StudySearch::IsCaseIgnored(QueryCriteria question, const DMDataset& found) {
+    if (std::ranges::none_of(question, IsName))
+        return true;
+    for (auto& key : question)
+        if (IsName(key))
+            key.SetValue(SwapCase(key.GetValue()));
+        else if (key.HasTag(tag::StudyInstanceUID))
+            key.SetValue(ReadAnswer(found, tag::StudyInstanceUID).value_or(""));
+    return !ask(question).empty();
 }
 
 void StudySearch::Apply(const DMDicomAttribute& condition, Datasets& studies) {

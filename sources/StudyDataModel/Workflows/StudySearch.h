@@ -26,7 +26,8 @@ public:
 private:
     Datasets AskUpToLimit(const QueryCriteria& question);
     Datasets AskForStudies(const QueryCriteria& question);
-    Datasets FindInOtherWays(const QueryCriteria& question);
+    void AskInOtherWays(const QueryCriteria& question, Datasets& studies);
+    bool IsCaseIgnored(QueryCriteria question, const DMDataset& found);
     Datasets AskForNewest(QueryCriteria question);
     void Apply(const DMDicomAttribute& condition, Datasets& studies);
     void RemoveDiagnosed(Datasets& studies);

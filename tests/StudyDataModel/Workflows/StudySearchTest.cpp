@@ -1,4 +1,8 @@
+#include "StudyDataModel/Workflows/StudySearch.h"
+
+#include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/Network/DMDicomConnectionPool.h"
+#include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "DicomDataModel/Network/DMDicomNetwork.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
@@ -6,6 +10,8 @@
 #include "samples/SampleStudies.h"
 
 #include <dcmtk/dcmdata/dctk.h>
+
+#include <fnmatch.h>
 
 // One set of studies in archives that search in different ways, and on a disc. A filter finds the same in all of them.
 
@@ -22,6 +28,11 @@ samples::Images Change(samples::Images images, const std::function<void(DcmDatas
             return image;
         };
     return images;
+}
+
+samples::Images SentBy(const char* physician, samples::Images images) {
+    return Change(std::move(images),
+                  [physician](DcmDataset& image) { image.putAndInsertString(DCM_ReferringPhysicianName, physician); });
 }
 
 void RemoveDates(DcmDataset& image) {
@@ -42,12 +53,14 @@ void MarkFirstImageAsDiagnosed(DcmDataset& image) {
 const std::filesystem::path& WardFolder() {
     static const auto folder = samples::Save(
         {
-            Change(samples::CtThorax({.patient = {.id = "ANNA", .name = "SCHMIDT^ANNA"}, .matrix = 16, .images = 3}),
+            Change(SentBy("KLEIN^EVA",
+                          samples::CtThorax(
+                              {.patient = {.id = "ANNA", .name = "SCHMIDT^ANNA"}, .matrix = 16, .images = 3})),
                    MarkFirstImageAsDiagnosed),
-            samples::MrBrain({.patient = {.id = "JOERG", .name = "Müller^Jörg", .sex = "M"},
-                              .date = "20230102",
-                              .matrix = 16,
-                              .images = 1}),
+            SentBy("Klein^Eva", samples::MrBrain({.patient = {.id = "JOERG", .name = "Müller^Jörg", .sex = "M"},
+                                                  .date = "20230102",
+                                                  .matrix = 16,
+                                                  .images = 1})),
             Change(samples::CrThorax(
                        {.patient = {.id = "JAN", .name = "van der Berg^Jan Piet", .sex = "M"}, .matrix = 16}),
                    RemoveDates),
@@ -132,7 +145,80 @@ INSTANTIATE_TEST_SUITE_P(, StudySearchTest,
                                          Source::Dcmqrscp, Source::Orthanc, Source::Disc),
                          NameOf);
 
+// An archive that has a study of everyone whose name is written in one of these ways.
+class NameArchive {
+public:
+    explicit NameArchive(int matchingFlags) : matchingFlags(matchingFlags) {}
+
+    std::vector<std::string> Find(const std::string& name) {
+        questions = 0;
+        StudySearch search([this](const auto& question) { return Answer(question); });
+        std::vector<std::string> found;
+        for (const auto& study : search.Find({DMDicomAttribute(tag::StudyInstanceUID), DMDicomAttribute(tag::PatientID),
+                                              DMDicomAttribute(tag::PatientName, name)}))
+            found.push_back(study->FindValue(tag::PatientName).value_or(""));
+        hasGaps = !search.GetGaps().Describe().empty();
+        return found;
+    }
+
+    int questions = 0, refusedQuestion = 0;
+    bool hasGaps = false;
+
+private:
+    StudySearch::Datasets Answer(const QueryCriteria& question) {
+        if (++questions == refusedQuestion)
+            throw DMException(DMDicomErrorCode::COMMAND_FAILED, "Out of resources");
+        StudySearch::Datasets answers;
+        for (const std::string name : {"Weber^Anna", "WEBER^HANS", "weber^kai", "Wagner^Eva", "van der Berg^Jan",
+                                       "VAN DER BERG^PIET", "McDonald^Ann", "MCDONALD^BOB", "Meier-Schmidt^Eva",
+                                       "MEIER-SCHMIDT^TOM", "FitzGerald^Ella", "Dupont^Jean", "DUPONT^Jean"}) {
+            auto study = std::make_unique<DMDataset>();
+            study->SetValue(tag::PatientName, name);
+            study->SetValue(tag::PatientID, name);
+            study->SetValue(tag::StudyInstanceUID, name);
+            const bool isMeant = std::ranges::all_of(question, [&](const auto& key) {
+                return !IsCondition(key) ||
+                       fnmatch(key.GetValue().c_str(), study->FindValue(key.GetTag())->c_str(), matchingFlags) == 0;
+            });
+            if (isMeant)
+                answers.push_back(std::move(study));
+        }
+        return answers;
+    }
+
+    const int matchingFlags;
+};
+
 } // namespace
+
+TEST(StudySearchByName, FindsAllWritingsWhereCapitalsCountAndAsksOnceMoreWhereTheyDoNot) {
+    NameArchive strict(0), usual(FNM_CASEFOLD);
+    const struct {
+        std::vector<std::string> typed, found;
+    } cases[] = {
+        {{"Weber*", "WEBER*", "weber*"}, {"Weber^Anna", "WEBER^HANS", "weber^kai"}},
+        {{"Weber^h*", "weber*hans*"}, {"WEBER^HANS"}},
+        {{"van*der*berg*", "VAN*DER*BERG*", "van*der*Berg*"}, {"van der Berg^Jan", "VAN DER BERG^PIET"}},
+        {{"mcdonald*", "MCDONALD*", "McDonald*"}, {"McDonald^Ann", "MCDONALD^BOB"}},
+        {{"meier-schmidt*", "Meier-Schmidt*"}, {"Meier-Schmidt^Eva", "MEIER-SCHMIDT^TOM"}},
+        {{"dupont^jean*", "DUPONT^J*", "Dupont^Jean"}, {"Dupont^Jean", "DUPONT^Jean"}},
+        {{"fitzgerald*"}, {"FitzGerald^Ella"}},
+    };
+    for (const auto& [typed, found] : cases)
+        for (const auto& name : typed) {
+            EXPECT_THAT(strict.Find(name), UnorderedElementsAreArray(found)) << name;
+            EXPECT_THAT(usual.Find(name), UnorderedElementsAreArray(found)) << name;
+            EXPECT_EQ(usual.questions, 2) << name;
+            EXPECT_FALSE(strict.hasGaps || usual.hasGaps) << name;
+        }
+}
+
+TEST(StudySearchByName, KeepsWhatItHasFoundWhenTheArchiveRefusesToTellMoreAndSaysSo) {
+    NameArchive archive(0);
+    archive.refusedQuestion = 3;
+    EXPECT_THAT(archive.Find("Weber*"), testing::ElementsAre("Weber^Anna"));
+    EXPECT_TRUE(archive.hasGaps);
+}
 
 TEST_P(StudySearchTest, FindsEveryoneByTheNameThatTheListShows) {
     EXPECT_THAT(Find({}), UnorderedElementsAreArray({"ANNA", "JOERG", "JAN", "TEST"}));
@@ -166,6 +252,7 @@ TEST_P(StudySearchTest, FindsTheSameByEveryKeyThatItKnows) {
         {tag::ModalitiesInStudy, "CT\\MR", {"ANNA", "JOERG"}},
         {tag::Modality, "US", {}},
         {tag::PatientSex, "M", {"JOERG", "JAN"}, false},
+        {tag::ReferringPhysicianName, "Klein, E", {"ANNA", "JOERG"}, false},
         {tag::InstitutionName, "Elsewhere", {}, false},
         {tag::BodyPartExamined, "head", {"JOERG"}, false},
         {tag::Diagnosed, "Y", {"ANNA"}, false},
