@@ -253,7 +253,9 @@ void DMConfirmationDialog::AddRow(std::size_t index, QGridLayout& grid) {
 
 std::set<std::string> DMConfirmationDialog::GetOriginals(std::uint32_t tag) const {
     auto values = tag == tag::PatientName ? action.FindOtherNamesInImages() : std::set<std::string>();
-    if (action.GetLevel() > level::Image)
+    if (const auto* const present = action.GetPresentValues().FindAttribute(tag))
+        values.insert(present->GetValue());
+    else if (action.GetLevel() > level::Image)
         values.insert(DescribeValue(action.GetFirstSource(), tag));
     else
         for (const DMImage* const image : action.GetSources())

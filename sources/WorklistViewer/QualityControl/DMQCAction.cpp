@@ -159,22 +159,29 @@ void DMQCAction::AddImagesOfArchive() {
     }
 }
 
-std::vector<DMDicomAttributesContainer> DMQCAction::FindStudies(std::uint32_t tag, const std::string& value) const {
+std::vector<DMDicomAttributesContainer> DMQCAction::Find(const std::vector<DMDicomAttribute>& conditions,
+                                                         const std::vector<std::uint32_t>& keys) const {
     DMDicomTreeElement found(level::WorkList);
-    const DMSearchFilter filter("TargetCheck", {DMDicomAttribute(tag, value)}, false);
-    const std::vector<std::uint32_t> keys{tag::PatientID,        tag::PatientName,     tag::PatientBirthDate,
-                                          tag::PatientSex,       tag::PatientAge,      tag::Allergies,
-                                          tag::MedicalAlerts,    tag::StudyDate,       tag::StudyTime,
-                                          tag::StudyDescription, tag::AccessionNumber, tag::StudyInstanceUID};
+    const DMSearchFilter filter("TargetCheck", conditions, false);
     WaitForArchive([&](DMLumedraWorkflow& workflow) { workflow.FlatQuery(found, keys, location, &filter); });
     const std::string characterSet = FindCharacterSet(GetFirstSource());
-    std::vector<DMDicomAttributesContainer> studies;
-    for (const auto& study : found.GetChildren()) {
-        study->ReadTextsAnew(characterSet);
-        const std::string told = GetStoredValue(*study, tag);
-        if (told.size() <= value.size() || !told.starts_with(value)) // some archives search by the beginning
-            studies.push_back(*study);
+    std::vector<DMDicomAttributesContainer> answers;
+    for (const auto& answer : found.GetChildren()) {
+        answer->ReadTextsAnew(characterSet);
+        answers.push_back(*answer);
     }
+    return answers;
+}
+
+std::vector<DMDicomAttributesContainer> DMQCAction::FindStudies(std::uint32_t tag, const std::string& value) const {
+    auto studies = Find({DMDicomAttribute(tag, value)},
+                        {tag::PatientID, tag::PatientName, tag::PatientBirthDate, tag::PatientSex, tag::PatientAge,
+                         tag::Allergies, tag::MedicalAlerts, tag::StudyDate, tag::StudyTime, tag::StudyDescription,
+                         tag::AccessionNumber, tag::StudyInstanceUID});
+    std::erase_if(studies, [&](const auto& study) { // some archives search by the beginning
+        const std::string told = GetValue(study, tag);
+        return told.size() > value.size() && told.starts_with(value);
+    });
     return studies;
 }
 

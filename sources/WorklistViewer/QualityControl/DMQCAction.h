@@ -76,6 +76,9 @@ protected:
     virtual void RunTransaction() = 0;
     virtual void DropTransactions() = 0; // all that are left
 
+    // What the archive tells by these keys: of studies, unless the conditions name another level.
+    std::vector<DMDicomAttributesContainer> Find(const std::vector<DMDicomAttribute>& conditions,
+                                                 const std::vector<std::uint32_t>& keys) const;
     // In the archive. It tells of their patients, too.
     std::vector<DMDicomAttributesContainer> FindStudies(std::uint32_t tag, const std::string& value) const;
     static std::string DescribePatient(const DMDicomAttributesContainer& study); // "Doe, John, 17-04-1961, M, ID 12"

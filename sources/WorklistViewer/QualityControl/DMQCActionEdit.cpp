@@ -6,6 +6,7 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
+#include "LumedraDataModel/Operations/OwnedStudy.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Texts/StringTable.h"
@@ -21,6 +22,8 @@
 #include <cstdio>
 #include <limits>
 #include <set>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -535,25 +538,57 @@ std::vector<DMDicomTreeElement*> DMQCActionEdit::GetImagesOfPatient() const {
     return images;
 }
 
-std::string DMQCActionEdit::FindPrevailingOwner() const {
-    const bool isStudyKnown = !MovesImages() || IsModified(tag::StudyInstanceUID);
-    const std::string uid = GetSourceValue(tag::SOPInstanceUID);
-    DMDicomTreeElement found(level::WorkList);
-    FlatQueryAndWait(found,
-                     {tag::SOPInstanceUID, tag::StudyInstanceUID, tag::PatientID, tag::PatientName,
-                      tag::PatientBirthDate, tag::PatientSex},
-                     GetArchiveLocation(),
-                     DMSearchFilter("", {DMDicomAttribute(tag::SOPInstanceUID, uid),
-                                         DMDicomAttribute(tag::QueryRetrieveLevel, "IMAGE")}));
-    const auto isElsewhere = [&](const DMDicomTreeElement& image, std::uint32_t tag) {
-        const std::string told = GetStoredValue(image, tag);
-        return !told.empty() && told != GetNewValue(tag);
+// As far as the archive tells it.
+bool DMQCActionEdit::IsOfNewPatient(const Attributes& answer) const {
+    const auto isAsWritten = [&](std::uint32_t tag) {
+        const std::string told = GetValue(answer, tag), written = GetNewValue(tag);
+        const bool isWritten = !written.empty() || IsModified(tag);
+        return told.empty() || !isWritten || told == written ||
+               (tag == tag::PatientName && DoNamesAgree(told, written));
     };
-    for (const auto& image : found.GetChildren())
-        if (GetStoredValue(*image, tag::SOPInstanceUID) == uid &&
-            (isElsewhere(*image, tag::PatientID) || (isStudyKnown && isElsewhere(*image, tag::StudyInstanceUID))))
-            return DescribePatient(*image);
-    return "";
+    return isAsWritten(tag::PatientID) && std::ranges::all_of(identityTags, isAsWritten);
+}
+
+std::string DMQCActionEdit::DescribePrevailingOwners() const {
+    auto images = GetImagesOfPatient();
+    if (images.empty()) // with the comments and reports that have gone along
+        std::ranges::copy(GetSourcesOf(std::numeric_limits<int>::max()), std::back_inserter(images));
+    StudiesOfImages missing; // with the studies where they should be
+    std::set<std::string> studies;
+    for (const auto* const image : images) {
+        const std::string study =
+            MovesImages() ? GetValue(modified, tag::StudyInstanceUID) : GetStoredValue(*image, tag::StudyInstanceUID);
+        missing.emplace(GetStoredValue(*image, tag::SOPInstanceUID), study);
+        studies.insert(study);
+    }
+    const bool isPatientWritten = HasPatientData(modified);
+    bool isAsWritten = true;
+    std::set<std::string> owners;
+    const auto add = [&](const Attributes& answer) {
+        owners.insert(DescribePatient(answer));
+        isAsWritten &= !isPatientWritten || IsOfNewPatient(answer);
+    };
+    const auto addImagesOf = [&](const std::string& study) {
+        for (const auto& image :
+             Find({DMDicomAttribute(tag::StudyInstanceUID, study), DMDicomAttribute(tag::QueryRetrieveLevel, "IMAGE")},
+                  {tag::SOPInstanceUID, tag::PatientID, tag::PatientName, tag::PatientBirthDate, tag::PatientSex}))
+            if (missing.erase(GetValue(image, tag::SOPInstanceUID)) > 0)
+                add(image);
+    };
+    studies.erase(""); // a new one, of which the archive has not told
+    std::ranges::for_each(studies, addImagesOf);
+    if (!missing.empty()) // somebody has moved them
+        for (const auto& [image, study] : FindStudiesOfImages(missing, GetArchiveLocation(), 20s))
+            if (const auto found = missing.find(image); found != missing.end()) {
+                isAsWritten &= found->second.empty();
+                addImagesOf(study);
+            }
+    if (IsModified(tag::PatientID)) // he may have studies already, which were corrected while these came
+        std::ranges::for_each(FindStudies(tag::PatientID, GetNewValue(tag::PatientID)), add);
+    std::string text;
+    for (const std::string& owner : owners)
+        text += owner + '\n';
+    return isAsWritten ? "" : text;
 }
 
 // The studies of one patient may tell differently who he is, or his images. All of them get what the user sees and
@@ -562,8 +597,12 @@ void DMQCActionEdit::FindDisputedTags() {
     disputedTags.clear();
     studiesOfPatient.clear();
     remarks.clear();
-    if (GetLevel() != level::Patient && !MovesImages())
-        return FindFormerValuesInImages();
+    presentValues.RemoveAllAttributes();
+    if (GetLevel() != level::Patient) {
+        FindValuesOfOthers();
+        if (!MovesImages())
+            return;
+    }
     const auto compare = [&](std::uint32_t tag, const std::string& other) {
         const std::string known = GetSourceValue(tag);
         if (!known.empty() && !other.empty() && known != other && // not all archives tell them all
@@ -595,43 +634,49 @@ void DMQCActionEdit::FindDisputedTags() {
                              [&](auto tag) { return !GetSourceValue(tag).empty(); });
 }
 
-// A device that still sends does not know what was corrected here: its images have the former description, though the
-// archive lists the new one. Selected images may well differ. What the archive lists otherwise than the user sees it a
-// colleague has corrected since: it stays.
-void DMQCActionEdit::FindFormerValuesInImages() {
+// What the archive lists otherwise than the user sees it a colleague has corrected since: it stays. A device that still
+// sends does not know what was corrected here: its images have the former description, though the archive lists the new
+// one. Selected images may well differ.
+void DMQCActionEdit::FindValuesOfOthers() {
+    const auto getLevel = [](auto tag) {
+        return DMPACSMetaModel::GetInstance().FindLevelOfTag(tag).value_or(level::Patient);
+    };
     std::vector<std::uint32_t> tags;
     for (const auto& [tag, attribute] : modified.GetAttributes())
-        if (DMPACSMetaModel::GetInstance().FindLevelOfTag(tag).value_or(level::Patient) < level::Patient)
+        if (getLevel(tag) < level::Patient)
             tags.push_back(tag);
-    if (GetLevel() == level::Image || tags.empty())
+    if (GetLevel() == level::Image || tags.empty() || !AreSourcesArchived())
         return;
-    DMDicomTreeElement studies(level::WorkList), series(level::WorkList), images(level::WorkList);
-    const auto find = [&](DMDicomTreeElement& found, const char* queryLevel, const std::string& seriesUid) {
-        FlatQueryAndWait(
-            found, tags, GetArchiveLocation(),
-            DMSearchFilter("", {DMDicomAttribute(tag::StudyInstanceUID, GetSourceValue(tag::StudyInstanceUID)),
-                                DMDicomAttribute(tag::SeriesInstanceUID, seriesUid),
-                                DMDicomAttribute(tag::QueryRetrieveLevel, queryLevel)}));
-    };
     const bool isSeries = GetLevel() == level::Series;
     const std::string uid = isSeries ? GetSourceValue(tag::SeriesInstanceUID) : "";
+    const auto find = [&](const char* queryLevel, const std::string& seriesUid) {
+        return Find({DMDicomAttribute(tag::StudyInstanceUID, GetSourceValue(tag::StudyInstanceUID)),
+                     DMDicomAttribute(tag::SeriesInstanceUID, seriesUid),
+                     DMDicomAttribute(tag::QueryRetrieveLevel, queryLevel)},
+                    tags);
+    };
+    std::vector<Attributes> studies, series, images;
     try {
-        find(studies, "STUDY", "");
+        studies = find("STUDY", "");
         if (isSeries)
-            find(series, "SERIES", uid);
-        find(images, "IMAGE", uid);
+            series = find("SERIES", uid);
+        if (!MovesImages())
+            images = find("IMAGE", uid);
     } catch (const DMException& exception) { // what the user has changed can be written all the same
         LogException(LogLevel::Warn, exception);
     }
-    const auto isOtherwiseIn = [this](const DMDicomTreeElement& found, std::uint32_t tag) {
-        return std::ranges::any_of(found.GetChildren(), [&](const auto& element) {
-            const std::string known = GetSourceValue(tag);
-            return !known.empty() && DescribeCorrection(tag, known, GetStoredValue(*element, tag));
+    const auto findOther = [this](const std::vector<Attributes>& answers, std::uint32_t tag) {
+        return std::ranges::find_if(answers, [&](const auto& answer) {
+            return DescribeCorrection(tag, GetSourceValue(tag), GetValue(answer, tag)).has_value();
         });
     };
-    for (const auto tag : tags)
-        if (isOtherwiseIn(images, tag) && !isOtherwiseIn(studies, tag) && !isOtherwiseIn(series, tag))
+    for (const auto tag : tags) {
+        const auto& listed = getLevel(tag) == level::Series ? series : studies;
+        if (const auto other = findOther(listed, tag); other != listed.end())
+            presentValues.SetAttributeValue(tag, GetValue(*other, tag));
+        else if (!GetSourceValue(tag).empty() && findOther(images, tag) != images.end())
             disputedTags.insert(tag);
+    }
 }
 
 void DMQCActionEdit::RemoveUnchangedAttributes() {

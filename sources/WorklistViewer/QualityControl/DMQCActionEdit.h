@@ -58,9 +58,14 @@ public:
     // Lines about comments and reports on the images; mostly empty.
     virtual std::string DescribeDocuments() const { return ""; }
 
-    // To be asked for when the change is done. Another workstation may have given the images to somebody else at the
-    // same time: to whom the archive has them then.
-    std::string FindPrevailingOwner() const;
+    // What the archive lists of the study or series otherwise than the user has seen it: a colleague has corrected it
+    // since.
+    const Attributes& GetPresentValues() const { return presentValues; }
+
+    // To be asked for when the change is done. Another workstation may have corrected the patient at the same time, or
+    // given the images to somebody else: a line for each person whom the archive names for them then, who may be mixed
+    // from both. Empty when it has what was written.
+    std::string DescribePrevailingOwners() const;
 
     // What images call the patient although the archive lists them as his: they came after he was corrected. Loaded
     // ones tell it themselves, and of all that he has the archive may.
@@ -125,7 +130,8 @@ private:
     bool IsUnderOtherId(const Attributes& answer) const;
     void ListImagesOfPatient(const std::string& study);
     void FindDisputedTags();
-    void FindFormerValuesInImages();
+    void FindValuesOfOthers();
+    bool IsOfNewPatient(const Attributes& answer) const;
     void RefuseValue(std::uint32_t tag, const std::string& reason);
     void RefuseDate(std::uint32_t tag);
     void CheckDates();
@@ -137,6 +143,7 @@ private:
     Definitions editableAttributes;
     Attributes target;
     Attributes source; // what requests need to know of the first source, which may be deleted while they run
+    Attributes presentValues;
     std::set<std::uint32_t> disputedTags; // of which his studies, or the images, tell something else
     bool targetPatientExists = false;     // in the archive
     std::string doubt;

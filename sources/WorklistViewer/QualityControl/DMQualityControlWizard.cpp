@@ -84,12 +84,12 @@ bool IsTorn(const DMQCActionImport& import) {
     }
 }
 
-void TellPrevailingOwner(const DMQCActionEdit& edit) {
+void TellPrevailingOwners(const DMQCActionEdit& edit) {
     try {
-        if (const std::string owner = edit.FindPrevailingOwner(); !owner.empty())
-            platform::ShowMessageBox("At the same time somebody else has changed these images, too. The archive has "
-                                     "them now for:\n" +
-                                     owner + "\n\nAgree with him whose they are.");
+        if (const std::string owners = edit.DescribePrevailingOwners(); !owners.empty())
+            platform::ShowMessageBox("At the same time somebody else has changed this patient or these images, too. "
+                                     "The archive has them now for:\n" +
+                                     owners + "\nAgree with him what is right, and correct it again.");
     } catch (const DMException& exception) {
         LogException(LogLevel::Warn, exception);
     }
@@ -327,7 +327,7 @@ bool DMQualityControlWizard::CarryOut() {
                                  "archive, or imported the same images for another patient. Some of them may have the "
                                  "wrong data.\n\nDelete these images from the archive, and import them again.");
     if (edit && progress.IsDone())
-        TellPrevailingOwner(*edit);
+        TellPrevailingOwners(*edit);
     const bool hasFailed = action.GetFailedTransactionCount() > 0; // then the user looks again anyhow
     const bool isTold = !hasFailed && TellLaterImages(laterImages);
     if (const auto* const move = dynamic_cast<const DMQCActionMove*>(edit); move && move->MovesImages())

@@ -1008,6 +1008,31 @@ TEST_F(DMQualityControlWizardTest, WhoTypesWhileAnotherWorkstationCorrectsThePat
     EXPECT_THAT(report.Texts(), ElementsAre(HasSubstr("select them there and begin again")));
 }
 
+TEST_F(DMQualityControlWizardTest, TheLastStepShowsWhatAColleagueHasCorrectedSinceTheStudyWasListed) {
+    const auto correct = [&](int level, std::uint32_t tag) {
+        DMQCActionEditExpert colleague("", location, *GetImages("A1")[0], level);
+        const std::string listed = GetStoredValue(colleague.GetFirstSource(), tag), corrected = listed + ", right";
+        colleague.SetModifiedAttributes(Edit(colleague, {{tag, corrected}}));
+        EXPECT_EQ(CarryOut(colleague), 0);
+        return [=](Dialog& dialog) {
+            std::vector<std::string> shown;
+            for (const auto* const label : dialog.findChildren<QLabel*>())
+                shown.push_back(GetControlText(*label));
+            EXPECT_THAT(shown, AllOf(Contains(corrected).Times(2), testing::Not(Contains(listed))));
+            Click(platform::IDCANCEL)(dialog);
+        };
+    };
+    const auto checkStudy = correct(level::Study, tag::StudyDescription);
+    DMQCActionEditExpert study("", location, *GetImages("A1")[0], level::Study);
+    Run(study, {Enter(newAccessionNumber, "X1", nextButton), checkStudy});
+    DMQCActionMove move("", location, *GetImages("A1")[0], level::Study, false);
+    Run(move, {Find("B1"), Click(nextButton), checkStudy});
+    QueryWorkList();
+    const auto checkSeries = correct(level::Series, tag::SeriesDescription);
+    DMQCActionEditExpert series("", location, *GetImages("A1")[0], level::Series);
+    Run(series, {Enter(FindField(series, tag::BodyPartExamined), "ABDOMEN", nextButton), checkSeries});
+}
+
 TEST_F(DMQualityControlWizardTest, WhoMovesAStudyThatIsMovedElsewhereInTheSameMomentHearsWhoHasItNow) {
     const auto findStudies = [&] { return AskArchive("STUDY", {tag::PatientID}); };
     DMQCActionMove other("", location, *GetImages("B1")[0], level::Study, false);
