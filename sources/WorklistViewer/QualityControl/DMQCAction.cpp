@@ -44,9 +44,12 @@ std::string GetValue(const DMDicomAttributesContainer& attributes, std::uint32_t
     return attribute ? attribute->GetValue() : "";
 }
 
-// In which the archive has the patient's names, when it does not tell: each of his images that is loaded knows.
+// In which the archive has the patient's names, when it does not tell: the list knows once an image has told it, and
+// each of his images that is loaded.
 std::string FindCharacterSet(DMImage& source) {
-    std::string characterSet;
+    std::string characterSet = source.FindMissingCharacterSet();
+    if (!characterSet.empty())
+        return characterSet;
     auto* const patient = source.GetAncestor(level::Patient);
     for (auto* const element :
          patient ? patient->GetDescendants(level::Image) : std::vector<DMDicomTreeElement*>{&source})

@@ -482,6 +482,17 @@ TEST_F(DMQCActionEditTest, WhoMovesAStudyToSomebodyWhoIsCorrectedInTheSameMoment
     EXPECT_THAT(move.DescribePrevailingOwners(), AllOf(HasSubstr("Hansen, Anna"), HasSubstr("Hansen, Anne")));
 }
 
+// An image has told in which letters the archive writes, and the list shows the name in them.
+TEST_F(DMQCActionEditTest, WhoseNameAnArchiveWritesInUntoldLettersDoesNotSeemToBeChangedElsewhere) {
+    Store(samples::CrThorax(
+        {.patient = {.id = "C1", .name = "Διονυσιος^Αννα", .characterSet = "ISO_IR 126"}, .matrix = 16}));
+    archive.Order("no-character-set");
+    QueryWorkList();
+    MakeAction("C1", level::Study).LoadValues({GetImages("C1").front()});
+    QueryWorkList();
+    EXPECT_THAT(MakeAction("C1", level::Study).FindOwners(), SizeIs(1));
+}
+
 TEST_F(DMQCActionEditTest, ImagesThatHaveGoneMeanwhileEndTheActionButNotOneThatRuns) {
     auto running = MakeAction("A1", level::Study);
     running.SetModifiedAttributes(Edit(running, {{tag::StudyDescription, "Changed"}}));
