@@ -1,7 +1,9 @@
 #include "Reporting/FindingsReports.h"
 
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "LumedraDataModel/Hanging/MammographyView.h"
 #include "Platform/Texts/StringTable.h"
+#include "StudyDataModel/Images/DMImage.h"
 
 namespace {
 
@@ -60,11 +62,15 @@ DMCupWearSRDataset::DMCupWearSRDataset(const DMImage& image, bool isMetalBacked)
                      {isMetalBacked ? metalBackedCupCentre : metalRingCentre, femoralHeadCentre, wearLength, wearAngle,
                       cupWearComments}) {
     TellLengths(image);
-    TellSides(image, GetStoredValue(image, tag::PatientOrientation)); // the comments name the hip
+    TellSides(image); // the comments name the hip
 }
 
 DMMammoSRDataset::DMMammoSRDataset(const DMImage& image)
     : FindingsReport(image, mammography,
                      {rightBreast, leftBreast, mammographyComments, proposedAction, proposedNextRound}) {
-    TellSides(image, GetStoredValue(image, tag::PatientOrientation));
+    TellSides(image);
+    if (auto* const study = image.GetAncestor(level::Study))
+        for (const auto* const other : study->GetDescendants(level::Image))
+            if (other != &image && IsMammogram(*other))
+                TellSides(dynamic_cast<const DMImage&>(*other));
 }

@@ -32,5 +32,5 @@ public:
 // The right breast, the left one, comments, what to do now, what to look at in the next round of the screening
 class DMMammoSRDataset : public FindingsReport {
 public:
-    explicit DMMammoSRDataset(const DMImage& image);
+    explicit DMMammoSRDataset(const DMImage& image); // and all other mammograms of its study
 };

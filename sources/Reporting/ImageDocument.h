@@ -32,16 +32,18 @@ protected:
     // Its content is to be written now, perhaps once more: it is another document then.
     void BeginContent(const ConceptCode& name);
     void TellLengths(const DMImage& image);
-    // It names right and left, as the image does with this Patient Orientation.
+    // It names right and left, as the image does: for each one that it speaks of. The image may have been measured with
+    // another Patient Orientation than it has now.
     void TellSides(const DMImage& image, const std::string& orientation);
+    void TellSides(const DMImage& image);
 
 private:
     DMDicomAttributesContainer imageKeys;
     std::optional<std::string> calibration;
 };
 
-// Whether the sides of its image were corrected after a document that names them was written: its right is left now.
-// None when the image does not tell, or is not known among those of the patient.
+// Whether the sides of one of its images were corrected after a document that names them was written: its right is left
+// now. None when that is not known of all, as an image does not tell, or is not among those of the patient.
 std::optional<bool> AreSidesCorrected(const DMImage& document, DMDicomTreeElement& patient);
 
 // A part of a document's content, to be added to the Content Sequence of the document or of another part.

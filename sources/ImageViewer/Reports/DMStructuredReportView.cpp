@@ -30,7 +30,7 @@ namespace {
 
 // What cannot be read is told in its place: the user has to know that there is a report.
 QString Render(const DMImage& image, bool areSidesCorrected) {
-    constexpr const char* correction = "The sides of the image were corrected after this report was written: what it "
+    constexpr const char* correction = "The sides of an image were corrected after this report was written: what it "
                                        "calls right may be left, and what it calls left may be right.";
     try {
         return QString::fromStdString(

@@ -37,8 +37,10 @@ void Click(const Dialog& dialog, int id) {
 // A mammography on the screen, and the archive that is to keep its reports
 class ReportCommandsTest : public testing::Test {
 protected:
-    explicit ReportCommandsTest(std::vector<std::string> orders = {})
-        : archive({.objects = {samples::Save({images}, test::SandboxFolder() / "mammography")},
+    explicit ReportCommandsTest(std::vector<std::string> orders = {},
+                                samples::Images mammograms = samples::Mammography({.matrix = 64}))
+        : images(std::move(mammograms)),
+          archive({.objects = {samples::Save({images}, test::SandboxFolder() / "mammography")},
                    .orders = std::move(orders)}) {
         image = station.Show(images).front();
         station.document.SetImagesShown(true);
@@ -53,7 +55,16 @@ protected:
         return dynamic_cast<DMImage&>(*study.GetChildren().back()->GetChildren().front());
     }
 
-    const samples::Images images = samples::Mammography({.matrix = 64});
+    void ReportOnBothBreasts() {
+        const test::ScriptedDialogs user({[](Dialog& dialog) {
+            Click(dialog, 5593);
+            Click(dialog, 5600);
+            Click(dialog, platform::IDOK);
+        }});
+        EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyRadiologistsReport, 0, {}));
+    }
+
+    const samples::Images images;
     const test::PracticeArchive archive;
     DMArchiveLocation location{
         "Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0};
@@ -64,6 +75,26 @@ protected:
 class RefusedReportTest : public ReportCommandsTest {
 protected:
     RefusedReportTest() : ReportCommandsTest({"fault store status 0xA700 times 1"}) {}
+};
+
+// Mammograms as old equipment makes them
+samples::Images WithSidesInSeriesAlone(samples::Images mammograms) {
+    for (auto& make : mammograms)
+        make = [make] {
+            auto image = make();
+            OFString side;
+            image->findAndGetOFString(DCM_ImageLaterality, side);
+            image->findAndDeleteElement(DCM_ImageLaterality);
+            image->findAndDeleteElement(DCM_PatientOrientation);
+            image->putAndInsertOFStringArray(DCM_Laterality, side);
+            return image;
+        };
+    return mammograms;
+}
+
+class SidesInSeriesTest : public ReportCommandsTest {
+protected:
+    SidesInSeriesTest() : ReportCommandsTest({}, WithSidesInSeriesAlone(samples::Mammography({.matrix = 64}))) {}
 };
 
 } // namespace
@@ -85,6 +116,31 @@ TEST_F(ReportCommandsTest, ARadiologistClassifiesBothBreasts) {
     for (const char* part : {"MAMMOGRAPHY REPORT", "Highly suggestive of malignancy", "Probably benign",
                              "Suspicions, forward to biopsis", "&lt;b&gt;Both&lt;/b&gt;"})
         EXPECT_THAT(page, HasSubstr(part));
+}
+
+TEST_F(ReportCommandsTest, AReportOnBothBreastsKnowsTheSideOfEachMammogram) {
+    const auto mammograms = image->GetAncestor(level::Study)->GetDescendants(level::Image);
+    ReportOnBothBreasts();
+    DMDicomTreeElement& patient = *image->GetAncestor(level::Patient);
+    EXPECT_EQ(AreSidesCorrected(GetReport(), patient), false);
+    for (DMDicomTreeElement* const mammogram : mammograms) {
+        const std::string side = mammogram->GetAttributeValue(tag::ImageLaterality).value();
+        mammogram->SetAttributeValue(tag::ImageLaterality, side == "R" ? "L" : "R");
+        EXPECT_EQ(AreSidesCorrected(GetReport(), patient), true);
+        mammogram->SetAttributeValue(tag::ImageLaterality, side);
+    }
+    EXPECT_EQ(AreSidesCorrected(GetReport(), patient), false);
+}
+
+TEST_F(SidesInSeriesTest, AReportKnowsTheSidesThatNothingButTheSeriesTells) {
+    ReportOnBothBreasts();
+    DMDicomTreeElement& patient = *image->GetAncestor(level::Patient);
+    EXPECT_EQ(AreSidesCorrected(GetReport(), patient), false);
+    DMDicomTreeElement& series = *image->GetAncestor(level::Series);
+    series.SetAttributeValue(tag::Laterality, image->GetAttributeValue(tag::Laterality) == "R" ? "L" : "R");
+    EXPECT_EQ(AreSidesCorrected(GetReport(), patient), true);
+    series.SetAttributeValue(tag::Laterality, "B");
+    EXPECT_NE(AreSidesCorrected(GetReport(), patient), true) << "it tells no side";
 }
 
 TEST_F(ReportCommandsTest, ABreastThatIsGoneIsNotClassified) {
