@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -33,21 +34,23 @@ std::pair<int, int> Grow(int start, int end, int size, int viewStart, int viewEn
     return {newStart, newStart + end - start + missing};
 }
 
-// What a line of text needs for itself: less than the height of its letters' cells, but a space on both sides.
-QRect FindLine(const RECT& text) {
-    const int space = text.Height() / 4;
-    return {text.left - space, text.top, text.Width() + 2 * space, text.Height() * 15 / 16};
+// What a text needs for itself: in its last line less than the height of the letters' cells, but a space on both sides.
+QRect FindRoom(const RECT& text, int lineHeight) {
+    const int space = lineHeight / 4;
+    return {text.left - space, text.top, text.Width() + 2 * space, text.Height() - lineHeight + lineHeight * 15 / 16};
 }
 
-auto FindTouched(const RECT& text, const std::vector<QRect>& others) {
-    return std::ranges::find_if(others, [&](const QRect& other) { return other.intersects(FindLine(text)); });
+auto FindTouched(const RECT& text, int lineHeight, const std::vector<QRect>& others) {
+    const QRect room = FindRoom(text, lineHeight);
+    return std::ranges::find_if(others, [&](const QRect& other) { return other.intersects(room); });
 }
 
 // Up or down, until the text touches none of the others.
-RECT MoveApart(RECT rect, bool isDownwards, const std::vector<QRect>& others) {
+RECT MoveApart(RECT rect, int lineHeight, bool isDownwards, const std::vector<QRect>& others) {
     const SIZE size{rect.Width(), rect.Height()};
-    for (auto touched = FindTouched(rect, others); touched != others.end(); touched = FindTouched(rect, others)) {
-        const int top = isDownwards ? touched->bottom() + 1 : touched->top() - FindLine(rect).height();
+    const auto findTouched = [&] { return FindTouched(rect, lineHeight, others); };
+    for (auto touched = findTouched(); touched != others.end(); touched = findTouched()) {
+        const int top = isDownwards ? touched->bottom() + 1 : touched->top() - FindRoom(rect, lineHeight).height();
         rect = GetRect({rect.left, top}, size);
     }
     return rect;
@@ -57,11 +60,11 @@ RECT MoveApart(RECT rect, bool isDownwards, const std::vector<QRect>& others) {
 
 void DMGdiTextPainter::DrawTextAnnotation(const DMTextAnnotation& annotation) {
     const POINT corner = settings.ImageToDevice(annotation, annotation.GetPosition());
-    const auto place = [&](SIZE size) {
+    const auto place = [&](SIZE size, int lineHeight) {
         const RECT rect = GetRect(corner, size);
-        return platform::GetVisibleRect(device).Contains(corner) ? PlaceLabel(MoveIntoView(rect)) : rect;
+        return platform::GetVisibleRect(device).Contains(corner) ? PlaceLabel(MoveIntoView(rect), lineHeight) : rect;
     };
-    const auto rect = Draw(annotation.GetText(), annotation, settings.imageRect, place);
+    const auto rect = Draw(annotation.GetText(), annotation, settings.imageRect, GetView().Width(), place);
     if (rect && settings.textPlaces)
         (*settings.textPlaces)[&annotation] = settings.DeviceToImage(*rect);
 }
@@ -71,14 +74,15 @@ void DMGdiTextPainter::DrawFixedText(const DMFixedTextAnnotation& annotation) {
     const PointF position = annotation.GetRelativePosition();
     const int x = area.left + RoundHalfUp(position.x * static_cast<float>(area.Width()));
     const int y = area.top + RoundHalfUp(position.y * static_cast<float>(area.Height()));
-    const auto place = [&](SIZE size) {
+    const auto place = [&](SIZE size, int lineHeight) {
         const int widthOnTheLeft[] = {0, size.cx / 2, size.cx}; // by the alignment
         const POINT corner{x - widthOnTheLeft[static_cast<int>(annotation.GetAlignment())], y};
-        const RECT apart = MoveApart(MoveIntoView(GetRect(corner, size)), position.y < 0.5F, fixedTexts);
-        fixedTexts.push_back(FindLine(apart));
+        const RECT apart = MoveApart(MoveIntoView(GetRect(corner, size)), lineHeight, position.y < 0.5F, fixedTexts);
+        fixedTexts.push_back(FindRoom(apart, lineHeight));
         return apart;
     };
-    Draw(GetFixedText(annotation), annotation, area, place);
+    constexpr int anyWidth = std::numeric_limits<int>::max(); // they are laid out line by line
+    Draw(GetFixedText(annotation), annotation, area, anyWidth, place);
 }
 
 RECT DMGdiTextPainter::GetView() const {
@@ -107,25 +111,35 @@ RECT DMGdiTextPainter::MoveIntoView(const RECT& rect) const {
     return GetRect(corner, {rect.Width(), rect.Height()});
 }
 
-RECT DMGdiTextPainter::PlaceLabel(const RECT& rect) {
-    const auto touched = FindTouched(rect, labels);
+RECT DMGdiTextPainter::PlaceLabel(const RECT& rect, int lineHeight) {
+    const auto touched = FindTouched(rect, lineHeight, labels);
     const bool belongsBelow = touched == labels.end() || rect.top >= touched->top();
     for (const bool isDownwards : {belongsBelow, !belongsBelow})
-        if (const RECT apart = MoveApart(rect, isDownwards, labels); apart == MoveIntoView(apart)) {
-            labels.push_back(FindLine(apart));
+        if (const RECT apart = MoveApart(rect, lineHeight, isDownwards, labels); apart == MoveIntoView(apart)) {
+            labels.push_back(FindRoom(apart, lineHeight));
             return apart;
         }
     return rect;
 }
 
 std::optional<RECT> DMGdiTextPainter::Draw(const std::string& whole, const DMTextAnnotation& looks, const RECT& picture,
-                                           const std::function<RECT(SIZE)>& place) {
+                                           int widestLine, const Place& place) {
     if (whole.empty())
         return std::nullopt;
-    constexpr std::size_t mostBytes = 10'000; // no screen is as wide, and megabytes would take seconds each time
+    constexpr std::size_t mostBytes = 10'000; // more would hide the picture, and megabytes take seconds each time
     const std::string text(platform::CutText(whole, mostBytes));
     const QFont font = MakeReadableFont(looks.GetLogFont(), picture, settings.screenScale);
-    const RECT rect = place(platform::MeasureText(font, text));
-    DrawOutlinedText(device, text, {font, settings.GetColor(looks), settings.GetOutline(looks)}, rect);
+    const std::vector<std::string> lines = platform::BreakIntoLines(font, text, widestLine);
+    const int lineHeight = platform::MeasureText(font, text).cy;
+    SIZE size{0, lineHeight * static_cast<int>(lines.size())};
+    for (const std::string& line : lines)
+        size.cx = std::max(size.cx, platform::MeasureText(font, line).cx);
+    const RECT rect = place(size, lineHeight);
+    POINT corner{rect.left, rect.top};
+    for (const std::string& line : lines) {
+        DrawOutlinedText(device, line, {font, settings.GetColor(looks), settings.GetOutline(looks)},
+                         GetRect(corner, {size.cx, lineHeight}));
+        corner.y += lineHeight;
+    }
     return rect;
 }

@@ -19,16 +19,19 @@ protected:
     void DrawFixedText(const DMFixedTextAnnotation& annotation) override;
 
 private:
+    using Place = std::function<RECT(SIZE text, int lineHeight)>;
+
     RECT GetView() const; // where texts may lie
     RECT FindFixedTextArea() const;
     // Half a number would tell something else. What is too large begins inside.
     RECT MoveIntoView(const RECT& rect) const;
     // Beside the labels that it would cover, in the order of what they belong to: two numbers, one on the other, would
     // read as a third.
-    RECT PlaceLabel(const RECT& rect);
-    // Returns where the text has been drawn, if there is one. Its size on the device decides about its place.
+    RECT PlaceLabel(const RECT& rect, int lineHeight);
+    // Returns where the text has been drawn, if there is one. It gets as many lines as it needs: without its end it may
+    // tell the opposite. Its size on the device decides about its place.
     std::optional<RECT> Draw(const std::string& whole, const DMTextAnnotation& looks, const RECT& picture,
-                             const std::function<RECT(SIZE)>& place);
+                             int widestLine, const Place& place);
 
     QPainter& device;
     const RECT fixedTextArea;              // the picture or, where that is too small for them, more of the view

@@ -5,6 +5,7 @@
 #include <QFontInfo>
 #include <QFontMetricsF>
 #include <QStringList>
+#include <QTextLayout>
 
 #include <algorithm>
 #include <cmath>
@@ -96,6 +97,24 @@ SIZE MeasureText(const QFont& font, const std::string& text, int width) {
     const QRect bounds = QFontMetrics(font).boundingRect(0, 0, width, anyHeight, Qt::TextWordWrap | Qt::TextExpandTabs,
                                                          QString::fromStdString(text));
     return {bounds.width(), bounds.height()};
+}
+
+std::vector<std::string> BreakIntoLines(const QFont& font, const std::string& text, int width) {
+    if (MeasureText(font, text).cx <= width)
+        return {text};
+    const QString whole = QString::fromStdString(text);
+    QTextOption option;
+    option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    QTextLayout layout(whole, font);
+    layout.setTextOption(option);
+    std::vector<std::string> lines;
+    layout.beginLayout();
+    for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+        line.setLineWidth(width);
+        lines.push_back(whole.mid(line.textStart(), line.textLength()).trimmed().toStdString());
+    }
+    layout.endLayout();
+    return lines;
 }
 
 } // namespace platform

@@ -6,6 +6,7 @@
 #include <QFont>
 
 #include <string>
+#include <vector>
 
 namespace platform {
 
@@ -20,5 +21,8 @@ void SetFaceName(LOGFONT& description, const std::string& name); // cut to what 
 SIZE MeasureText(const QFont& font, const std::string& text);
 // Of as many lines as the words need at this width.
 SIZE MeasureText(const QFont& font, const std::string& text, int width);
+
+// Lines of at most this width. They end between words; only a word that is wider itself is broken, too.
+std::vector<std::string> BreakIntoLines(const QFont& font, const std::string& text, int width);
 
 } // namespace platform

@@ -246,6 +246,54 @@ TEST(DMGdiTextPainter, NumbersAreNotCutOffAtTheEdge) {
     EXPECT_EQ(canvas.GetPainted(), RECT{}) << "A label outside does not come in.";
 }
 
+// "Full weight only after the CT, not before it" must not end with the CT.
+TEST(DMGdiTextPainter, TextsWiderThanThePictureLoseNothing) {
+    const auto countPainted = [](const QImage& image) {
+        int count = 0;
+        for (int y = 0; y < image.height(); ++y)
+            for (int x = 0; x < image.width(); ++x)
+                count += image.pixelColor(x, y) != Canvas::ground;
+        return count;
+    };
+    DMTextAnnotation text("No fracture yet. Full weight only after the CT, not before it", {0, 0}, true);
+    Canvas wide(800, 200);
+    wide.settings.imageRect = {0, 0, 200, 200};
+    wide.Paint(text);
+    const int whole = countPainted(wide.image);
+    for (const POINT position : {POINT{2, 2}, POINT{195, 100}, POINT{100, 195}, POINT{100, 100}}) {
+        text.SetPosition(position);
+        TextPlaces places;
+        Canvas canvas;
+        canvas.settings.textPlaces = &places;
+        canvas.Paint(text);
+        EXPECT_NEAR(countPainted(canvas.image), whole, whole / 50.0);
+        const RECT painted = canvas.GetPainted(), place = places[&text];
+        EXPECT_NEAR(painted.right, place.right, 3) << "where the mouse finds it";
+        EXPECT_NEAR(painted.bottom, place.bottom, 3);
+    }
+}
+
+TEST(DMGdiTextPainter, NoNumberLiesOnTheLastLineOfALongText) {
+    DMOverlay overlay(OverlayType::Annotations);
+    const auto add = [&](const std::string& text, POINT position) {
+        overlay.AddAnnotation(std::make_unique<DMTextAnnotation>(text, position, true));
+        return dynamic_cast<const DMTextAnnotation*>(overlay.GetAnnotationList().back().get());
+    };
+    Canvas canvas;
+    TextPlaces places;
+    canvas.settings.textPlaces = &places;
+    std::string manyWords;
+    for (int i = 0; i < 50; ++i)
+        manyWords += "word ";
+    const auto* const text = add(manyWords, {10, 10});
+    canvas.Paint(overlay);
+    const RECT lines = places[text];
+    const auto* const number = add("12.5 mm", {10, lines.bottom - 4});
+    canvas.Paint(overlay);
+    EXPECT_EQ(places[text], lines);
+    EXPECT_GE(places[number].top, lines.bottom - 1);
+}
+
 TEST(DMGdiTextPainter, LettersMayBeLargerThanTheView) {
     Canvas canvas;
     DMTextAnnotation text("mmmm", {50, 50}, true);
@@ -253,7 +301,7 @@ TEST(DMGdiTextPainter, LettersMayBeLargerThanTheView) {
         text.SetLogFont({.lfHeight = height, .lfFaceName = "Verdana"});
         canvas.Paint(text);
     }
-    EXPECT_GT(canvas.GetPainted().Width(), 150);
+    EXPECT_GT(canvas.GetPainted().Width(), 100);
 }
 
 TEST(DMGdiTextPainter, WritesAllAlphabets) {

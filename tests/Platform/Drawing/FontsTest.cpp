@@ -48,3 +48,16 @@ TEST(Fonts, TextsAreMeasured) {
     EXPECT_NEAR(MeasureText(larger, "Hanging Protocols").cx, 2 * normal.cx, normal.cx / 8.0);
     EXPECT_GE(MeasureText(font, "one two three", 30).cy, 3 * MeasureText(font, "one").cy);
 }
+
+TEST(Fonts, LinesEndBetweenWordsAndLoseNone) {
+    using Lines = std::vector<std::string>;
+    const QFont font = ToQFont({.lfHeight = -12, .lfFaceName = "Verdana"});
+    const auto breakAt = [&](const std::string& widest, const std::string& text) {
+        return BreakIntoLines(font, text, MeasureText(font, widest).cx + 1);
+    };
+    EXPECT_EQ(breakAt("only after the CT, not", "only after the CT, not"), Lines{"only after the CT, not"});
+    EXPECT_EQ(breakAt("only after the CT, no", "only after the CT, not"), (Lines{"only after the CT,", "not"}));
+    EXPECT_EQ(breakAt("mmmm", "a mmmmmm"), (Lines{"a", "mmmm", "mm"}));
+    for (const int noRoom : {0, -4})
+        EXPECT_EQ(BreakIntoLines(font, "abc de", noRoom).size(), 5U);
+}
