@@ -102,10 +102,9 @@ bool IsStillAsOpened(const DMDicomTreeElement& patient, DMLumedraDoc& document) 
             if (study.Get()) {
                 auto changes = DMLumedraWorkflow::FindImageChanges(*study.Get(), profile, 5s);
                 corrections.merge(changes.corrections);
+                gone += changes.removed.size();
                 if (changes.patient)
                     newPatient = changes.patient;
-                else
-                    gone += changes.removed.size();
             }
     } catch (const DMException& exception) { // he can dictate also while the archive is away
         LogException(LogLevel::Warn, exception);

@@ -39,14 +39,16 @@ bool IsWanted(const std::string& question) {
                                      .defaultIsNo = true}) == platform::IDYES;
 }
 
-// Empty when all is as it was.
-std::string Describe(const ImageChanges& changes, const DMDicomTreeElement& study, const Uids& images) {
-    if (changes.patient)
-        return "\n" + DescribeStudy(study) + ": now " + changes.patient->present;
+// Each of these is empty when all is as it was.
+std::string DescribeOwner(const ImageChanges& changes, const DMDicomTreeElement& study) {
+    return changes.patient ? "\n" + DescribeStudy(study) + ": now " + changes.patient->present : "";
+}
+
+std::string DescribeGone(const ImageChanges& changes, const DMDicomTreeElement& study, const Uids& images) {
     const auto gone = std::ranges::count_if(images, [&](const auto& uid) {
         return changes.removed.contains(uid) || changes.removedDocuments.contains(uid);
     });
-    return gone == 0 ? "" : "\n" + DescribeStudy(study) + ": images that are gone: " + std::to_string(gone);
+    return gone == 0 ? "" : "\n" + DescribeStudy(study) + ": images that are gone from it: " + std::to_string(gone);
 }
 
 std::string DescribeCorrections(const ImageChanges& changes, const DMDicomTreeElement& study) {
@@ -86,9 +88,9 @@ bool ConfirmsStudiesBeside(const DMDicomTreeElement& study, const ImageChanges& 
         Uids images;
         for (const auto* const image : GetOpenImages(*others[i]))
             AddImages(*image, images);
-        if (!ofOther.patient || ofOther.patient->present != patient) // else his name was corrected
-            changed += Describe(ofOther, *others[i], images);
-        changed += DescribeCorrections(ofOther, *others[i]);
+        if (ofOther.patient && ofOther.patient->present != patient) // else his name was corrected
+            changed += DescribeOwner(ofOther, *others[i]);
+        changed += DescribeGone(ofOther, *others[i], images) + DescribeCorrections(ofOther, *others[i]);
     }
     return changed.empty() ||
            IsWanted("Images that are open beside this study belong to another patient by now, are gone from their "
@@ -122,7 +124,7 @@ std::optional<OutdatedStudies> FindOutdatedStudies(const std::vector<const DMDic
     try {
         for (const auto& [study, uids] : studies) {
             const ImageChanges changes = DMLumedraWorkflow::FindImageChanges(*study, profile, 5s);
-            found.moved += Describe(changes, *study, uids);
+            found.moved += DescribeOwner(changes, *study) + DescribeGone(changes, *study, uids);
             found.corrected += DescribeCorrections(changes, *study);
             found.newReports += changes.addedReports;
         }

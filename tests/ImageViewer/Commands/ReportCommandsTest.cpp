@@ -223,14 +223,18 @@ TEST_F(ReportCommandsTest, WhoComparesWithAStudyThatHasChangedIsAsked) {
     };
     run({"dcmodify", "-nb", "-m", "ViewPosition=ML", "2"});
     run({"storescu", "-R", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), "2", "3", "4"});
-    const test::ScriptedDialogs user({[](Dialog& dialog) {
+    const test::ScriptedDialogs user({[this](Dialog& dialog) {
         Click(dialog, 5593);
         Click(dialog, 5600);
-        const test::ScriptedMessageBoxes question{platform::IDNO};
-        Click(dialog, platform::IDOK);
-        EXPECT_THAT(question.Texts(),
-                    testing::ElementsAre(testing::AllOf(HasSubstr("02-01-2023 10:15: images that are gone: 1\n"),
-                                                        HasSubstr("CC, now ML\n"))));
+        for (const bool hasNewName : {false, true}) {
+            if (hasNewName)
+                image->GetAncestor(level::Patient)->SetAttributeValue(tag::PatientName, "Former^Name");
+            const test::ScriptedMessageBoxes question{platform::IDNO};
+            Click(dialog, platform::IDOK);
+            EXPECT_THAT(question.Texts(), testing::ElementsAre(testing::AllOf(
+                                              HasSubstr("02-01-2023 10:15: images that are gone from it: 1\n"),
+                                              HasSubstr("CC, now ML\n"))));
+        }
         const test::ScriptedMessageBoxes discards{platform::IDYES};
         Click(dialog, platform::IDCANCEL);
     }});

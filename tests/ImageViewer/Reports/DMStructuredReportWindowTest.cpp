@@ -365,7 +365,7 @@ TEST(DMStructuredReportWindow, PrintsNoReportThatHasGoneToAnotherPatient) {
     const UserWhoPrints user;
     const test::ScriptedMessageBoxes refusal{platform::IDOK};
     window.GetActions().Execute(command::PrintReport);
-    EXPECT_THAT(refusal.Texts(), testing::ElementsAre(testing::HasSubstr("that are gone: 1")));
+    EXPECT_THAT(refusal.Texts(), testing::ElementsAre(testing::HasSubstr("that are gone from it: 1")));
     EXPECT_FALSE(user.HasPrinted());
 }
 

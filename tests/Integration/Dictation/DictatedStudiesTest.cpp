@@ -135,6 +135,13 @@ TEST_F(DictatedStudiesTest, WhoDictatesImagesThatHaveGoneToAnotherPatientIsAsked
     EXPECT_TRUE(selection.Prepare(""));
     EXPECT_THAT(question.Texts(), testing::Each(HasSubstr("gone from this study since you opened it: 1\n")));
     selection.Reset();
+    {
+        GetStudy("002403111").SetAttributeValue(tag::PatientName, "Doe^Jane"); // which was corrected, too
+        const test::ScriptedMessageBoxes questions{platform::IDYES, platform::IDNO};
+        EXPECT_FALSE(selection.Prepare(""));
+        EXPECT_THAT(questions.Texts(), ElementsAre(HasSubstr("Dictate for Doe, Jane"),
+                                                   HasSubstr("gone from this study since you opened it: 1\n")));
+    }
     archive.Stop();
     EXPECT_TRUE(selection.Prepare("")) << "an archive that is away keeps nobody from dictating";
     selection.Reset();

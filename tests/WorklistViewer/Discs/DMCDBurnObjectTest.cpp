@@ -211,7 +211,7 @@ TEST_F(DMCDBurnObjectTest, OpenImagesAreNotGivenToAFormerPatient) {
     DMQCActionMove move("Move", location, *GetImages("A1").back(), level::Series, false);
     move.SetModifiedAttributes(Edit(move, {{tag::PatientID, "D1"}, {tag::PatientName, "Kim^Minji"}}));
     ASSERT_EQ(CarryOut(move), 0);
-    EXPECT_THAT(Copy("A1", {IDOK}), ElementsAre(HasSubstr("11-03-2024 10:15: images that are gone: 3")));
+    EXPECT_THAT(Copy("A1", {IDOK}), ElementsAre(HasSubstr("11-03-2024 10:15: images that are gone from it: 3")));
     EXPECT_THAT(Copy({GetImages("A1").front()}, {IDNO, IDCANCEL}), ElementsAre(viewer, more)) << "the localizer";
 }
 
@@ -372,6 +372,18 @@ TEST_F(DMCDBurnObjectTest, ADiscThatHasWaitedGoesToNoFormerPatientUnasked) {
     EXPECT_THAT(Copy("A1", {IDYES, IDNO, IDYES, IDNO, IDYES, IDNO, IDNO, IDOK}),
                 ElementsAre(HasSubstr("go on the same CD?"), question, offer, question, offer, viewer, more, written));
     EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4)));
+}
+
+TEST_F(DMCDBurnObjectTest, ACorrectedNameHidesNoImageThatIsGoneFromADiscThatHasWaited) {
+    EXPECT_THAT(Copy("B1", {IDNO, IDYES}), ElementsAre(viewer, more));
+    DMQCActionMove move("Move", location, Images{GetImages("B1").front()}, false);
+    move.SetModifiedAttributes(Edit(move, {{tag::PatientID, "D1"}, {tag::PatientName, "Kim^Minji"}}));
+    ASSERT_EQ(CarryOut(move), 0);
+    DMQCActionEditExpert correction("Edit", location, *GetImages("B1").back(), level::Patient);
+    correction.SetModifiedAttributes(Edit(correction, {{tag::PatientName, "Bergh^Bo"}}));
+    ASSERT_EQ(CarryOut(correction), 0);
+    EXPECT_THAT(Copy("A1", {IDNO, IDYES, IDNO, IDNO, IDNO, IDCANCEL}),
+                Contains(AllOf(HasSubstr(": now Bergh, Bo (B1)\n"), HasSubstr(": images that are gone from it: 1\n"))));
 }
 
 TEST_F(DMCDBurnObjectTest, ADiscOfAnEarlierSessionIsComparedWithTheArchiveThatItIsFrom) {
