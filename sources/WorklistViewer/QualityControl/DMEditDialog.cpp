@@ -218,10 +218,13 @@ void DMEditDialog::TakeMatch(const DMDicomTreeElement& match, bool isOrder) {
     Transfer(&Fields::match);
 }
 
+// A match is taken over with all that it tells. An original value that the user cannot tick is only left as it was.
 void DMEditDialog::Transfer(Box box) {
-    for (const Fields& row : rows)
-        if ((row.*box)->isChecked())
+    for (Fields& row : rows)
+        if ((row.*box)->isChecked()) {
             row.newValue->setText(QString::fromStdString(platform::GetControlText(*(row.*box))));
+            row.isTakenOver = box == &Fields::match || row.original->isEnabled();
+        }
 }
 
 void DMEditDialog::Toggle(Box box) {
@@ -231,8 +234,10 @@ void DMEditDialog::Toggle(Box box) {
 }
 
 void DMEditDialog::Reset() {
-    for (std::size_t i = 0; i < rows.size(); ++i)
+    for (std::size_t i = 0; i < rows.size(); ++i) {
         rows[i].newValue->setText(QString::fromStdString(items[i].original));
+        rows[i].isTakenOver = false;
+    }
 }
 
 void DMEditDialog::GoToValue(std::uint32_t tag) {
@@ -254,4 +259,12 @@ DMDicomAttributesContainer DMEditDialog::GetNewValues() const {
         study && !study->GetValue().empty())
         values.AddAttribute(*study);
     return values;
+}
+
+std::set<std::uint32_t> DMEditDialog::GetChosenTags() const {
+    std::set<std::uint32_t> tags;
+    for (std::size_t i = 0; i < rows.size(); ++i)
+        if (rows[i].isTakenOver || rows[i].newValue->isModified())
+            tags.insert(items[i].tag);
+    return tags;
 }

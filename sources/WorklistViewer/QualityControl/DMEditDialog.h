@@ -3,6 +3,8 @@
 #include "DicomDataModel/DataSets/DMDicomAttributesContainer.h"
 #include "WorklistViewer/QualityControl/DMItemDialog.h"
 
+#include <set>
+
 class DMArchiveLocation;
 class DMDicomTreeElement;
 class QGridLayout;
@@ -16,6 +18,7 @@ public:
     DMEditDialog(DMQCActionEdit& action, const DMArchiveLocation& workListServer, QWidget* parent = nullptr);
 
     DMDicomAttributesContainer GetNewValues() const;
+    std::set<std::uint32_t> GetChosenTags() const; // whose new values the user has typed or taken over
     void GoToValue(std::uint32_t tag);
 
 private:
@@ -24,6 +27,7 @@ private:
         ValueBox* original;
         QLineEdit* newValue;
         ValueBox* match;
+        bool isTakenOver = false; // the new value; whether it was typed, its edit knows
     };
     using Box = ValueBox* Fields::*;
 

@@ -76,6 +76,10 @@ public:
     const Attributes& GetTarget() const { return target; }
     void SetTarget(const Attributes& attributes) { target = attributes; }
 
+    // Of the new values those that the user has typed or taken over, also where the images have the same already. To be
+    // set before the values.
+    void SetChosenTags(const std::set<std::uint32_t>& tags) { chosenTags = tags; }
+
     // Whether the images may belong to the patient and study that the values name: the hint tells where they go, or why
     // they may not. Completes the values by the study's UID for actions that move images.
     virtual void CheckTarget(Attributes& values);
@@ -102,6 +106,9 @@ protected:
     bool HasNoPatientId() const;                         // as emergencies and discs of others
     std::string GetNewValue(std::uint32_t tag) const;    // the modified one, else that of the first source
     std::string GetNewValue(const Attributes& values, std::uint32_t tag) const;
+    bool IsChosen(std::uint32_t tag) const {
+        return chosenTags.contains(tag) || GetNewValue(tag) != GetSourceValue(tag);
+    }
     void RefuseUnknown(const DMException& searchFailure);
     DMDicomAttribute ComputeAge(const std::string& studyDate) const;
     Attributes MakeRequest() const; // the modified attributes with what the archive needs besides
@@ -142,6 +149,7 @@ private:
 
     Definitions editableAttributes;
     Attributes target;
+    std::set<std::uint32_t> chosenTags;
     Attributes source; // what requests need to know of the first source, which may be deleted while they run
     Attributes presentValues;
     std::set<std::uint32_t> disputedTags; // of which his studies, or the images, tell something else

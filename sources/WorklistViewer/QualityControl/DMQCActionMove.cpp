@@ -176,11 +176,12 @@ void DMQCActionMove::SetHint(int targetLevel, bool newPatient) {
     LoadHint(id);
 }
 
-// What leaves its study for a new one was not made for the former order. For which one, only the user can tell.
+// What leaves its study for a new one was not made for the former order. For which one, only the user can tell: it may
+// have the same number or referrer.
 void DMQCActionMove::RemoveUnchangedAttributes() {
     if (GetLevel() < level::Study && !IsModified(tag::StudyInstanceUID))
         for (const auto tag : {tag::AccessionNumber, tag::ReferringPhysicianName})
-            if (GetNewValue(tag) == GetSourceValue(tag))
+            if (!IsChosen(tag))
                 modified.SetAttributeValue(tag, "");
     DMQCActionEditExpert::RemoveUnchangedAttributes();
 }

@@ -266,6 +266,7 @@ void DMQualityControlWizard::LetUserEdit(DMQCActionEdit& edit) {
         if (dialog.DoModal() != platform::IDOK)
             return;
         auto values = dialog.GetNewValues();
+        edit.SetChosenTags(dialog.GetChosenTags());
         edit.SetModifiedAttributes(values);
         if (edit.IsValid() && !edit.GetDoubt().empty()) {
             const int answer = AskWhetherToJoin(edit.GetDoubt());

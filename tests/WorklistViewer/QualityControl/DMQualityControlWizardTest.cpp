@@ -32,6 +32,7 @@
 
 #include <QDate>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QScrollBar>
@@ -582,6 +583,65 @@ TEST_F(DMQualityControlWizardTest, AStudyThatComesToItsOrderKeepsItsDayAndWhatTh
     EXPECT_THAT(giveTo({"C1", "F", "ORDER2", "Order^Olga"}), Contains("C1 Latz^Lola 20240115 ORDER2 Order^Olga F"));
     EXPECT_THAT(giveTo({"C2", "", "", ""}), Contains("C2 LATZ^LOLA 20240115   "))
         << "sex and doctor were another patient's";
+}
+
+// The scanner may have taken the right number under the wrong patient, and a referrer sends many.
+TEST_F(DMQualityControlWizardTest, AMovedSeriesKeepsNumberAndReferrerOnlyWhenTheUserHasChosenTheSameAgain) {
+    Store(
+        samples::CtThorax({.patient = {.id = "C1", .name = "Wrong^Wilma", .birthDate = "", .sex = "F"}, .matrix = 16}),
+        {{tag::AccessionNumber, "ORDER1"}, {tag::ReferringPhysicianName, "Referrer^Robin"}});
+    QueryWorkList();
+    const auto folder = test::SandboxFolder() / "orders";
+    WriteOrder({"C2", "F", "ORDER1", "Referrer^Robin"}, folder);
+    const test::PracticeArchive server({.worklist = folder, .aeTitle = "WORKLIST"});
+    document.GetDicomNetwork().SetMwlServerLocation(
+        {"", "localhost", "WORKLIST", server.Port(), ArchiveLocationType::WorklistServer, "", false, 0});
+
+    const auto findOrder = [](int level) {
+        return [=](Dialog& dialog) {
+            Click(workListServer)(dialog);
+            Click(level)(dialog);
+            Find("C2")(dialog);
+        };
+    };
+    const auto type = [](int field, const char* text) {
+        return [=](Dialog& dialog) {
+            auto* const edit = dialog.Control<QLineEdit>(field);
+            edit->selectAll();
+            QTest::keyClicks(edit, text);
+        };
+    };
+    constexpr int originalReferrer = firstOriginal + newStudyDescription + 1 - newPatientId;
+    const struct {
+        Step find;
+        std::vector<Step> edit;
+        bool keepsNumber, keepsReferrer;
+    } cases[] = {
+        {findOrder(patientToFind), {}, false, false},
+        {Click(platform::IDCANCEL), {type(newPatientId, "C2")}, false, false},
+        {Click(platform::IDCANCEL), {type(newPatientId, "C2"), type(newAccessionNumber, "ORDER1")}, true, false},
+        {Click(platform::IDCANCEL),
+         {type(newPatientId, "C2"), Click(originalReferrer), Click(transferOriginal)},
+         false,
+         true},
+        {findOrder(studyToFind), {}, true, true},
+    };
+    DMImage& image = *GetImages("C1").back();
+    for (const auto& [find, edit, keepsNumber, keepsReferrer] : cases) {
+        DMQCActionMove move("", location, image, level::Series, true);
+        const auto editAll = [&](Dialog& dialog) {
+            for (const Step& step : edit)
+                step(dialog);
+            Click(nextButton)(dialog);
+        };
+        Run(move, {find, editAll, Click(platform::IDCANCEL)});
+        EXPECT_EQ(move.IsModified(tag::AccessionNumber), !keepsNumber);
+        EXPECT_EQ(move.IsModified(tag::ReferringPhysicianName), !keepsReferrer);
+    }
+    DMQCActionMove move("", location, image, level::Series, true);
+    Run(move, {findOrder(studyToFind), Click(nextButton), Click(writeButton), WaitForEnd});
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::AccessionNumber, tag::ReferringPhysicianName}),
+                Contains("C2 ORDER1 Referrer^Robin"));
 }
 
 TEST_F(DMQualityControlWizardTest, AnOrderStandsForItsStudyUnlessTheUserWantsOnlyThePatient) {

@@ -28,6 +28,7 @@ enum Controls {
     newStudyDescription = newPatientId + 6,
     newPatientOrientation = newPatientId + 13,
     nextButton = 20583,
+    transferOriginal,
     firstOriginal = 20585,
     commandText = 20600,
     patientToFind = 20602,
