@@ -778,7 +778,8 @@ TEST_P(CorrectedCopy, IsTakenBackOnlyOnRequest) {
         Execute(command::CopyToArchive);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 3; }));
         EXPECT_THAT(boxes.Texts().at(1),
-                    AllOf(HasSubstr("may lose there what was measured"), HasSubstr("Else they stay with the patient")));
+                    AllOf(HasSubstr("may lose there what was measured"), HasSubstr("corrected here since"),
+                          HasSubstr("with the patient to whom they belong there")));
         EXPECT_THAT(boxes.Texts().back(), AllOf(HasSubstr("has kept"), HasSubstr("There: " + name + ", " + firstName)));
     });
 }

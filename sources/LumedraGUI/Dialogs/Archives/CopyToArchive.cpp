@@ -111,8 +111,9 @@ bool LeaveOutPresentImages(Selection& selection, const BeforeCopy& known, const 
         {.text = destination.GetName() + " has " + std::to_string(total - missing.size()) + " of these " +
                  std::to_string(total) +
                  " images already. Copied once more, they may lose there what was measured in them, and the study its "
-                 "mark \"Diagnosed\"." +
-                 (known.hasOtherPatients ? " Else they stay with the patient to whom they belong there." : "") +
+                 "mark \"Diagnosed\". Else they stay there as they are, also where sides, descriptions or numbers were "
+                 "corrected here since" +
+                 (known.hasOtherPatients ? ", and with the patient to whom they belong there." : ".") +
                  "\n\nCopy these images, too?",
          .buttons = platform::MessageBoxButtons::YesNoCancel,
          .icon = platform::MessageBoxIcon::Question,
