@@ -7,9 +7,12 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMBarcodeReaderSetting.h"
 #include "LumedraGUI/Dialogs/OtherPrograms/EditIntegration.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
+#include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
 #include "Platform/Dialogs/MessageBox.h"
@@ -24,6 +27,9 @@
 #include <QWidget>
 
 #include <map>
+#include <set>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -38,6 +44,25 @@ OwnedStudy::Patient ReadPatient(const DMDicomTreeElement& element) {
         return element.GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
     };
     return OwnedStudy(read).patient;
+}
+
+// Whoever has come as an emergency may have his study under a provisional ID. This is the end of a message, and empty
+// when the archive has no study with this number or does not tell.
+std::string DescribeWhereabouts(const std::string& accessionNumber, DMLumedraDoc& document) {
+    std::set<std::string> owners;
+    try {
+        for (const auto& study : FindOwnedStudies({{tag::AccessionNumber, accessionNumber}},
+                                                  document.GetArchiveLocations().GetPresentMaster(), 5s))
+            owners.insert(study.patient.Describe());
+    } catch (const DMException& exception) {
+        LogException(LogLevel::Warn, exception);
+    }
+    if (owners.empty())
+        return "";
+    std::string text = "\n\nThe archive has accession number " + accessionNumber + " for:\n";
+    for (const auto& owner : owners)
+        text += owner + "\n";
+    return text + "If that is the ordered study, open it there, and have a wrong patient ID corrected.";
 }
 
 constexpr char blank = ' ';
@@ -141,7 +166,7 @@ void BarcodeReader::CompleteScan(const std::string& scanned) {
     const OwnedStudy::Patient patient = LookUpPatientByAccessionNumber(code);
     if (patient.id.empty())
         platform::ShowMessageBox(platform::LoadString(text::PatientNotFound));
-    else if (HandleBarcodeScan(patient.id, true, false) && IsOrderedStudyShown(code, patient) && Dictates())
+    else if (HandleBarcodeScan(patient.id, true, false, code) && IsOrderedStudyShown(code, patient) && Dictates())
         DMPCASpeechStarter(document).Start({code});
 }
 
@@ -156,20 +181,20 @@ bool BarcodeReader::IsOrderedStudyShown(const std::string& accessionNumber, cons
     };
     if (std::ranges::any_of(latest, isOrdered))
         return true;
-    const std::string dictation = Dictates() ? "\n\nThe dictation was not started." : "";
     const auto owner = latest.empty() ? patient : ReadPatient(*latest.front());
+    const bool isEarlier = std::ranges::any_of(workList.GetStudies(), isOrdered);
+    const std::string whereabouts = isEarlier ? "" : DescribeWhereabouts(accessionNumber, document);
+    std::string message;
     if (!patient.name.empty() && !patient.IsSameAs(owner))
-        platform::ShowMessageBox("This may be somebody else. The scanned accession number " + accessionNumber +
-                                 " is for:\n" + patient.Describe() + "\n\nThe archive has this patient ID for:\n" +
-                                 owner.Describe() + dictation);
+        message = "This may be somebody else. The scanned accession number " + accessionNumber + " is for:\n" +
+                  patient.Describe() + "\n\nThe archive has this patient ID for:\n" + owner.Describe();
     else
-        platform::ShowMessageBox("This is the latest study of the patient, and not the one with the scanned accession "
-                                 "number " +
-                                 accessionNumber +
-                                 (std::ranges::any_of(workList.GetStudies(), isOrdered)
-                                      ? ", which is an earlier one."
-                                      : ", which may still be to come.") +
-                                 dictation);
+        message = "This is the latest study of the patient, and not the one with the scanned accession number " +
+                  accessionNumber +
+                  (isEarlier             ? ", which is an earlier one."
+                   : whereabouts.empty() ? ", which may still be to come."
+                                         : ".");
+    platform::ShowMessageBox(message + whereabouts + (Dictates() ? "\n\nThe dictation was not started." : ""));
     return false;
 }
 
@@ -212,7 +237,8 @@ OwnedStudy::Patient BarcodeReader::LookUpPatientByAccessionNumber(const std::str
     return patients.size() == 1 ? patients.begin()->second : OwnedStudy::Patient();
 }
 
-bool BarcodeReader::HandleBarcodeScan(const std::string& number, bool isPatientId, bool isCut) {
+bool BarcodeReader::HandleBarcodeScan(const std::string& number, bool isPatientId, bool isCut,
+                                      const std::string& orderedNumber) {
     PacsConnectOrder order(document);
     order.opensStudies = true;
     if (isPatientId)
@@ -223,6 +249,8 @@ bool BarcodeReader::HandleBarcodeScan(const std::string& number, bool isPatientI
     order.connection.mostRecentStudy = isPatientId;
     order.connection.relevantPriors = configuration.showRelevantStudies;
     order.connection.showWorkList = configuration.showWorkListViewer;
+    if (!orderedNumber.empty())
+        order.connection.explainMissing = [&] { return DescribeWhereabouts(orderedNumber, document); };
     order.startsDictation = Dictates();
     if (!order.IsPossible()) {
         platform::ShowMessageBox(

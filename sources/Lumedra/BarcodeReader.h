@@ -35,7 +35,9 @@ private:
     std::string TrimBarcode(const std::string& code) const;
     // Without an ID when nobody is found
     OwnedStudy::Patient LookUpPatientByAccessionNumber(const std::string& accessionNumber);
-    bool HandleBarcodeScan(const std::string& number, bool isPatientId, bool isCut); // false when nothing is opened
+    // False when nothing is opened. The ordered number is the accession number by which a patient ID was looked up.
+    bool HandleBarcodeScan(const std::string& number, bool isPatientId, bool isCut,
+                           const std::string& orderedNumber = {});
     // Else the user is told.
     bool IsOrderedStudyShown(const std::string& accessionNumber, const OwnedStudy::Patient& patient) const;
     bool Dictates() const { return !configuration.showWorkListViewer && configuration.startupSpeech; }

@@ -651,6 +651,38 @@ TEST_F(PacsConnectTest, AWorkListServerKnowsWhoseScannedNumberItIs) {
     });
 }
 
+TEST_F(PacsConnectTest, WhoScansAnOrderHearsForWhomElseTheArchiveHasIt) {
+    const auto folder = test::SandboxFolder() / "corrected-orders";
+    std::filesystem::create_directory(folder);
+    for (const auto& [patientId, order] : {std::pair("DOE", "A12"), {"NEW", "M1"}}) {
+        DcmFileFormat entry;
+        entry.getDataset()->putAndInsertString(DCM_PatientID, patientId);
+        entry.getDataset()->putAndInsertString(DCM_AccessionNumber, order);
+        entry.saveFile((folder / order).c_str(), EXS_LittleEndianExplicit);
+    }
+    const test::PracticeArchive server({.worklist = folder, .aeTitle = "WORKLIST"});
+    Configure({.showWorkListViewer = false, .startupSpeech = false, .queryWorklistServer = true});
+    Run([&](DMLumedraApp& app) {
+        app.GetDocument().GetDicomNetwork().SetMwlServerLocation(
+            {"", "127.0.0.1", "WORKLIST", server.Port(), ArchiveLocationType::WorklistServer, "", false, 0});
+        QWidget& window = *app.GetViewerManager().GetMainWorklistViewer();
+        const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};
+        Scan(window, "A12");
+        EXPECT_TRUE(
+            test::ProcessEventsUntil([&] { return boxes.Texts().size() == 1 && app.GetDocument().AreImagesShown(); }));
+        EXPECT_THAT(GetSelectedNumbers(app), ElementsAre("A3")) << "his latest one, and nobody else's";
+        Scan(window, "M1");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
+        EXPECT_THAT(GetSelectedNumbers(app), ElementsAre("A3"));
+        EXPECT_THAT(
+            boxes.Texts(),
+            ElementsAre(AllOf(HasSubstr("scanned accession number A12.\n"),
+                              HasSubstr("has accession number A12 for:\nDoe1, Pat, born 17-04-1961, ID DOE1\n")),
+                        AllOf(HasSubstr("NEW has not been found"),
+                              HasSubstr("has accession number M1 for:\nDoe5, Pat, born 17-04-1961, ID DOE5\n"))));
+    });
+}
+
 TEST_F(PacsConnectTest, AScanOpensNobodyElseWhereAWorkListServerAnswersWithAllItsOrders) {
     const auto folder = test::SandboxFolder() / "all-orders";
     std::filesystem::create_directory(folder);
