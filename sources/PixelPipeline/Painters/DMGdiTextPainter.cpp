@@ -62,7 +62,8 @@ void DMGdiTextPainter::DrawTextAnnotation(const DMTextAnnotation& annotation) {
     const POINT corner = settings.ImageToDevice(annotation, annotation.GetPosition());
     const auto place = [&](SIZE size, int lineHeight) {
         const RECT rect = GetRect(corner, size);
-        return platform::GetVisibleRect(device).Contains(corner) ? PlaceLabel(MoveIntoView(rect), lineHeight) : rect;
+        const bool isSeen = platform::ToQRect(rect).intersects(platform::ToQRect(platform::GetVisibleRect(device)));
+        return isSeen ? PlaceLabel(MoveIntoView(rect), lineHeight) : rect;
     };
     const auto rect = Draw(annotation.GetText(), annotation, settings.imageRect, GetView().Width(), place);
     if (rect && settings.textPlaces)

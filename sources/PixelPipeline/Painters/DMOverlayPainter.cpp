@@ -193,7 +193,11 @@ bool ShowsHandles(const DMAnnotation& annotation) {
     return annotation.IsAdjustable() && (annotation.IsHot() || isGrabbed) && annotation.GetTextOffset() == POINT{};
 }
 
-float GetDistanceFromEdge(const DMAnnotation* annotation) {
+// Where there is little room, what comes first keeps its place: of the texts in the view those at its edges, and before
+// what somebody has written on the image the numbers at their lines.
+float GetRank(const DMAnnotation* annotation) {
+    if (annotation->GetType() == AnnotationType::Text)
+        return 1;
     const auto* const text = dynamic_cast<const DMFixedTextAnnotation*>(annotation);
     const float line = text ? text->GetRelativePosition().y : 0;
     return std::min(line, 1 - line);
@@ -206,8 +210,7 @@ void DMOverlayPainter::PaintOverlay(const DMOverlay& overlay) {
     for (const auto& annotation : overlay.GetAnnotationList())
         if (annotation->IsSelectable() && annotation->IsOnFrame(settings.state.GetFrameNumber()))
             painted.push_back(annotation.get());
-    // Where there is little room, the texts at the edges keep their place, and the others make way.
-    std::ranges::stable_sort(painted, {}, GetDistanceFromEdge);
+    std::ranges::stable_sort(painted, {}, GetRank);
     for (const DMAnnotation* const annotation : painted)
         PaintAnnotation(*annotation);
 }

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "PixelPipeline/Painters/Canvas.h"
+#include "Platform/Drawing/Drawing.h"
 #include "Platform/Drawing/Fonts.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
@@ -232,7 +233,8 @@ TEST(DMGdiTextPainter, NumbersAreNotCutOffAtTheEdge) {
     DMTextAnnotation label("120.0 mm", {100, 100}, true);
     canvas.Paint(label);
     const RECT whole = canvas.GetPainted();
-    for (const POINT position : {POINT{190, 100}, POINT{100, 195}, POINT{197, 197}}) {
+    for (const POINT position :
+         {POINT{190, 100}, POINT{100, 195}, POINT{197, 197}, POINT{-12, 100}, POINT{100, -5}, POINT{-3, -3}}) {
         label.SetPosition(position);
         canvas.Paint(label);
         const RECT painted = canvas.GetPainted();
@@ -241,9 +243,11 @@ TEST(DMGdiTextPainter, NumbersAreNotCutOffAtTheEdge) {
         EXPECT_LE(painted.right, 198);
         EXPECT_LE(painted.bottom, 198);
     }
-    label.SetPosition({300, 100});
-    canvas.Paint(label);
-    EXPECT_EQ(canvas.GetPainted(), RECT{}) << "A label outside does not come in.";
+    for (const POINT outside : {POINT{300, 100}, POINT{-200, 100}}) {
+        label.SetPosition(outside);
+        canvas.Paint(label);
+        EXPECT_EQ(canvas.GetPainted(), RECT{}) << "A label outside does not come in.";
+    }
 }
 
 // "Full weight only after the CT, not before it" must not end with the CT.
@@ -273,25 +277,35 @@ TEST(DMGdiTextPainter, TextsWiderThanThePictureLoseNothing) {
     }
 }
 
-TEST(DMGdiTextPainter, NoNumberLiesOnTheLastLineOfALongText) {
+TEST(DMGdiTextPainter, ALongTextMakesWayForTheNumbersOfLengths) {
     DMOverlay overlay(OverlayType::Annotations);
-    const auto add = [&](const std::string& text, POINT position) {
-        overlay.AddAnnotation(std::make_unique<DMTextAnnotation>(text, position, true));
-        return dynamic_cast<const DMTextAnnotation*>(overlay.GetAnnotationList().back().get());
+    const auto add = [&](std::unique_ptr<DMAnnotation> annotation) {
+        overlay.AddAnnotation(std::move(annotation));
+        return overlay.GetAnnotationList().back().get();
     };
-    Canvas canvas;
-    TextPlaces places;
-    canvas.settings.textPlaces = &places;
     std::string manyWords;
-    for (int i = 0; i < 50; ++i)
+    for (int i = 0; i < 30; ++i)
         manyWords += "word ";
-    const auto* const text = add(manyWords, {10, 10});
+    const auto* const text = add(std::make_unique<DMTextAnnotation>(manyWords, POINT{10, 40}, true));
+    std::vector<const DMTextAnnotation*> numbers;
+    for (const int y : {50, 90})
+        numbers.push_back(&dynamic_cast<const DMLengthMeasurementAnnotation*>(
+                               add(std::make_unique<DMLengthMeasurementAnnotation>(POINT{20, y}, POINT{60, y}, true)))
+                               ->GetLabel());
+    Canvas canvas(200, 400);
+    TextPlaces together;
+    canvas.settings.textPlaces = &together;
     canvas.Paint(overlay);
-    const RECT lines = places[text];
-    const auto* const number = add("12.5 mm", {10, lines.bottom - 4});
-    canvas.Paint(overlay);
-    EXPECT_EQ(places[text], lines);
-    EXPECT_GE(places[number].top, lines.bottom - 1);
+    const auto getLetters = [&](const DMAnnotation* annotation) { // without the space around them
+        return platform::ToQRect(together[dynamic_cast<const DMTextAnnotation*>(annotation)]).adjusted(0, 2, 0, -2);
+    };
+    for (const auto* const number : numbers) {
+        TextPlaces alone;
+        canvas.settings.textPlaces = &alone;
+        canvas.Paint(*number);
+        EXPECT_EQ(together[number], alone[number]);
+        EXPECT_FALSE(getLetters(number).intersects(getLetters(text)));
+    }
 }
 
 TEST(DMGdiTextPainter, LettersMayBeLargerThanTheView) {
