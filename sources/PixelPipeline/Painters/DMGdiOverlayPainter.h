@@ -20,6 +20,9 @@ public:
     void DrawText(const DMTextAnnotation& text) override { textPainter.DrawText(text); }
     void DrawAdjustmentPoints(const DMAnnotation& annotation) override;
 
+protected:
+    void FinishTexts() override { textPainter.DrawLabels(); }
+
 private:
     void DrawShape(const DMAnnotation& looks, const std::function<void()>& draw);
     void DrawCross(POINT centre, int radius); // in pixels of a screen of 96 dpi

@@ -13,6 +13,8 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <set>
+#include <tuple>
 
 namespace {
 
@@ -59,31 +61,56 @@ RECT MoveApart(RECT rect, int lineHeight, bool isDownwards, const std::vector<QR
 } // namespace
 
 void DMGdiTextPainter::DrawTextAnnotation(const DMTextAnnotation& annotation) {
-    const POINT corner = settings.ImageToDevice(annotation, annotation.GetPosition());
-    const auto place = [&](SIZE size, int lineHeight) {
-        const RECT rect = GetRect(corner, size);
-        const bool isSeen = platform::ToQRect(rect).intersects(platform::ToQRect(platform::GetVisibleRect(device)));
-        return isSeen ? PlaceLabel(MoveIntoView(rect), lineHeight) : rect;
+    labels.push_back(&annotation);
+}
+
+void DMGdiTextPainter::DrawLabels() {
+    const auto draw = [&](const DMTextAnnotation& label, const Lines& lines, const RECT& rect) {
+        Draw(lines, label, rect);
+        if (settings.textPlaces)
+            (*settings.textPlaces)[&label] = settings.DeviceToImage(rect);
     };
-    const auto rect = Draw(annotation.GetText(), annotation, settings.imageRect, GetView().Width(), place);
-    if (rect && settings.textPlaces)
-        (*settings.textPlaces)[&annotation] = settings.DeviceToImage(*rect);
+    struct Crowded {
+        const DMTextAnnotation& label;
+        Lines lines;
+        RECT wanted;
+    };
+    std::vector<Crowded> crowded;
+    std::vector<QRect> taken;
+    for (const DMTextAnnotation* const label : std::exchange(labels, {})) {
+        const Lines lines = BreakIntoLines(label->GetText(), *label, settings.imageRect, GetView().Width());
+        if (lines.texts.empty())
+            continue;
+        const RECT rect = GetRect(settings.ImageToDevice(*label, label->GetPosition()), lines.size);
+        const bool isSeen = platform::ToQRect(rect).intersects(platform::ToQRect(platform::GetVisibleRect(device)));
+        const RECT wanted = isSeen ? MoveIntoView(rect) : rect;
+        if (isSeen && FindTouched(wanted, lines.height, taken) != taken.end()) {
+            crowded.push_back({*label, lines, wanted});
+            continue;
+        }
+        if (isSeen)
+            taken.push_back(FindRoom(wanted, lines.height));
+        draw(*label, lines, wanted);
+    }
+    for (const auto& [label, lines, wanted] : crowded)
+        draw(label, lines, FindFreePlace(wanted, lines.height, taken));
 }
 
 void DMGdiTextPainter::DrawFixedText(const DMFixedTextAnnotation& annotation) {
     const RECT& area = fixedTextArea;
+    constexpr int anyWidth = std::numeric_limits<int>::max(); // they are laid out line by line
+    const Lines lines = BreakIntoLines(GetFixedText(annotation), annotation, area, anyWidth);
+    if (lines.texts.empty())
+        return;
     const PointF position = annotation.GetRelativePosition();
     const int x = area.left + RoundHalfUp(position.x * static_cast<float>(area.Width()));
     const int y = area.top + RoundHalfUp(position.y * static_cast<float>(area.Height()));
-    const auto place = [&](SIZE size, int lineHeight) {
-        const int widthOnTheLeft[] = {0, size.cx / 2, size.cx}; // by the alignment
-        const POINT corner{x - widthOnTheLeft[static_cast<int>(annotation.GetAlignment())], y};
-        const RECT apart = MoveApart(MoveIntoView(GetRect(corner, size)), lineHeight, position.y < 0.5F, fixedTexts);
-        fixedTexts.push_back(FindRoom(apart, lineHeight));
-        return apart;
-    };
-    constexpr int anyWidth = std::numeric_limits<int>::max(); // they are laid out line by line
-    Draw(GetFixedText(annotation), annotation, area, anyWidth, place);
+    const int widthOnTheLeft[] = {0, lines.size.cx / 2, lines.size.cx}; // by the alignment
+    const POINT corner{x - widthOnTheLeft[static_cast<int>(annotation.GetAlignment())], y};
+    const RECT apart =
+        MoveApart(MoveIntoView(GetRect(corner, lines.size)), lines.height, position.y < 0.5F, fixedTexts);
+    fixedTexts.push_back(FindRoom(apart, lines.height));
+    Draw(lines, annotation, apart);
 }
 
 RECT DMGdiTextPainter::GetView() const {
@@ -112,35 +139,55 @@ RECT DMGdiTextPainter::MoveIntoView(const RECT& rect) const {
     return GetRect(corner, {rect.Width(), rect.Height()});
 }
 
-RECT DMGdiTextPainter::PlaceLabel(const RECT& rect, int lineHeight) {
-    const auto touched = FindTouched(rect, lineHeight, labels);
-    const bool belongsBelow = touched == labels.end() || rect.top >= touched->top();
-    for (const bool isDownwards : {belongsBelow, !belongsBelow})
-        if (const RECT apart = MoveApart(rect, lineHeight, isDownwards, labels); apart == MoveIntoView(apart)) {
-            labels.push_back(FindRoom(apart, lineHeight));
-            return apart;
+RECT DMGdiTextPainter::FindFreePlace(const RECT& rect, int lineHeight, std::vector<QRect>& taken) const {
+    constexpr std::size_t mostTries = 200; // where there is so little room, nobody can read them all
+    const SIZE size{rect.Width(), rect.Height()};
+    // By the distance, and what is lower first. Beside its neighbour a text is nearer than two lines away from it:
+    // there it may be at another lesion.
+    std::set<std::tuple<long, LONG, LONG>> tried, waiting;
+    const auto add = [&](int x, int y) {
+        const std::tuple place(long{x} * x / 4 + long{y} * y, -y, x);
+        if (tried.size() < mostTries && tried.insert(place).second)
+            waiting.insert(place);
+    };
+    for (add(0, 0); !waiting.empty(); waiting.erase(waiting.begin())) {
+        const auto [distance, up, right] = *waiting.begin();
+        const RECT place = GetRect({rect.left + right, rect.top - up}, size);
+        if (place != MoveIntoView(place) && distance > 0)
+            continue;
+        const QRect room = FindRoom(place, lineHeight);
+        const auto touched = FindTouched(place, lineHeight, taken);
+        if (touched == taken.end()) {
+            taken.push_back(room);
+            return place;
         }
+        add(right, touched->bottom() + 1 - room.top() - up);
+        add(right, touched->top() - 1 - room.bottom() - up);
+        add(touched->right() + 1 - room.left() + right, -up);
+        add(touched->left() - 1 - room.right() + right, -up);
+    }
     return rect;
 }
 
-std::optional<RECT> DMGdiTextPainter::Draw(const std::string& whole, const DMTextAnnotation& looks, const RECT& picture,
-                                           int widestLine, const Place& place) {
+DMGdiTextPainter::Lines DMGdiTextPainter::BreakIntoLines(const std::string& whole, const DMTextAnnotation& looks,
+                                                         const RECT& picture, int widest) const {
     if (whole.empty())
-        return std::nullopt;
+        return {};
     constexpr std::size_t mostBytes = 10'000; // more would hide the picture, and megabytes take seconds each time
     const std::string text(platform::CutText(whole, mostBytes));
     const QFont font = MakeReadableFont(looks.GetLogFont(), picture, settings.screenScale);
-    const std::vector<std::string> lines = platform::BreakIntoLines(font, text, widestLine);
-    const int lineHeight = platform::MeasureText(font, text).cy;
-    SIZE size{0, lineHeight * static_cast<int>(lines.size())};
-    for (const std::string& line : lines)
-        size.cx = std::max(size.cx, platform::MeasureText(font, line).cx);
-    const RECT rect = place(size, lineHeight);
+    Lines lines{font, platform::BreakIntoLines(font, text, widest), platform::MeasureText(font, text).cy};
+    lines.size.cy = lines.height * static_cast<int>(lines.texts.size());
+    for (const std::string& line : lines.texts)
+        lines.size.cx = std::max(lines.size.cx, platform::MeasureText(font, line).cx);
+    return lines;
+}
+
+void DMGdiTextPainter::Draw(const Lines& lines, const DMTextAnnotation& looks, const RECT& rect) {
     POINT corner{rect.left, rect.top};
-    for (const std::string& line : lines) {
-        DrawOutlinedText(device, line, {font, settings.GetColor(looks), settings.GetOutline(looks)},
-                         GetRect(corner, {size.cx, lineHeight}));
-        corner.y += lineHeight;
+    for (const std::string& line : lines.texts) {
+        DrawOutlinedText(device, line, {lines.font, settings.GetColor(looks), settings.GetOutline(looks)},
+                         GetRect(corner, {lines.size.cx, lines.height}));
+        corner.y += lines.height;
     }
-    return rect;
 }

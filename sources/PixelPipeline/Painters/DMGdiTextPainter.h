@@ -2,9 +2,10 @@
 
 #include "PixelPipeline/Painters/DMTextPainter.h"
 
+#include <QFont>
 #include <QRect>
 
-#include <functional>
+#include <string>
 #include <vector>
 
 class QPainter;
@@ -14,26 +15,36 @@ public:
     DMGdiTextPainter(QPainter& device, const PaintSettings& settings)
         : DMTextPainter(settings), device(device), fixedTextArea(FindFixedTextArea()) {}
 
+    // Those that have been told since the last time, all together: each stays where it belongs, if there is room, and
+    // the others make way.
+    void DrawLabels();
+
 protected:
     void DrawTextAnnotation(const DMTextAnnotation& annotation) override;
     void DrawFixedText(const DMFixedTextAnnotation& annotation) override;
 
 private:
-    using Place = std::function<RECT(SIZE text, int lineHeight)>;
+    struct Lines {
+        QFont font;
+        std::vector<std::string> texts;
+        int height = 0; // of one
+        SIZE size{};    // of all
+    };
 
     RECT GetView() const; // where texts may lie
     RECT FindFixedTextArea() const;
     // Half a number would tell something else. What is too large begins inside.
     RECT MoveIntoView(const RECT& rect) const;
-    // Beside the labels that it would cover, in the order of what they belong to: two numbers, one on the other, would
-    // read as a third.
-    RECT PlaceLabel(const RECT& rect, int lineHeight);
-    // Returns where the text has been drawn, if there is one. It gets as many lines as it needs: without its end it may
-    // tell the opposite. Its size on the device decides about its place.
-    std::optional<RECT> Draw(const std::string& whole, const DMTextAnnotation& looks, const RECT& picture,
-                             int widestLine, const Place& place);
+    // The nearest: two numbers, one on the other, would read as a third, and one that is far from its line as that of
+    // another.
+    RECT FindFreePlace(const RECT& rect, int lineHeight, std::vector<QRect>& taken) const;
+    // As many as the text needs: without its end it may tell the opposite.
+    Lines BreakIntoLines(const std::string& whole, const DMTextAnnotation& looks, const RECT& picture,
+                         int widest) const;
+    void Draw(const Lines& lines, const DMTextAnnotation& looks, const RECT& rect);
 
     QPainter& device;
-    const RECT fixedTextArea;              // the picture or, where that is too small for them, more of the view
-    std::vector<QRect> labels, fixedTexts; // that have been painted
+    const RECT fixedTextArea;                    // the picture or, where that is too small for them, more of the view
+    std::vector<const DMTextAnnotation*> labels; // to be drawn
+    std::vector<QRect> fixedTexts;               // that have been drawn
 };

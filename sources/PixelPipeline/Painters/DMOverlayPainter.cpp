@@ -212,10 +212,16 @@ void DMOverlayPainter::PaintOverlay(const DMOverlay& overlay) {
             painted.push_back(annotation.get());
     std::ranges::stable_sort(painted, {}, GetRank);
     for (const DMAnnotation* const annotation : painted)
-        PaintAnnotation(*annotation);
+        PaintParts(*annotation);
+    FinishTexts();
 }
 
 void DMOverlayPainter::PaintAnnotation(const DMAnnotation& annotation) {
+    PaintParts(annotation);
+    FinishTexts();
+}
+
+void DMOverlayPainter::PaintParts(const DMAnnotation& annotation) {
     if (const auto found = operations.find(annotation.GetType()); found != operations.end())
         found->second(*this, annotation);
     if (ShowsHandles(annotation))

@@ -38,5 +38,10 @@ public:
     virtual void DrawAdjustmentPoints(const DMAnnotation& annotation) = 0;
 
 protected:
+    virtual void FinishTexts() {} // when all of them are known that are painted together
+
     const PaintSettings settings;
+
+private:
+    void PaintParts(const DMAnnotation& annotation);
 };

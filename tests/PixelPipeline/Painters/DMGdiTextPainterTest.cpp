@@ -149,6 +149,32 @@ TEST(DMGdiTextPainter, NumbersOfLinesCloseToEachOtherKeepTheirOrder) {
     }
 }
 
+// Each in two axes: the lower one's short axis is no size of the upper one.
+TEST(DMGdiTextPainter, NumbersStayAtTheLesionThatTheyBelongTo) {
+    DMOverlay overlay(OverlayType::Annotations);
+    const auto measure = [&](POINT start, POINT end) {
+        overlay.AddAnnotation(std::make_unique<DMLengthMeasurementAnnotation>(start, end, true));
+        return &dynamic_cast<const DMLengthMeasurementAnnotation&>(*overlay.GetAnnotationList().back()).GetLabel();
+    };
+    Canvas canvas(300, 300);
+    TextPlaces places, alone;
+    canvas.settings.textPlaces = &alone;
+    struct Lesion {
+        const DMTextAnnotation *longAxis, *shortAxis;
+    };
+    std::vector<Lesion> lesions;
+    for (int y = 100; lesions.size() < 4; y += alone[lesions.front().longAxis].Height() * 3 / 2) {
+        lesions.push_back({measure({80, y}, {120, y}), measure({100, y - 13}, {100, y + 11})});
+        canvas.Paint(*lesions.back().longAxis);
+    }
+    canvas.settings.textPlaces = &places;
+    canvas.Paint(overlay);
+    for (const auto& [longAxis, shortAxis] : lesions) {
+        EXPECT_EQ(places[longAxis], alone[longAxis]);
+        EXPECT_NEAR(places[shortAxis].top, places[longAxis].top, places[longAxis].Height()) << shortAxis->GetText();
+    }
+}
+
 TEST(DMGdiTextPainter, ThousandsOfTextsAtOnePointTakeNoLongerThanWhatHasRoom) {
     Canvas canvas;
     DMOverlay overlay(OverlayType::Annotations);
