@@ -65,10 +65,13 @@ void DMGdiTextPainter::DrawTextAnnotation(const DMTextAnnotation& annotation) {
 }
 
 void DMGdiTextPainter::DrawLabels() {
-    const auto draw = [&](const DMTextAnnotation& label, const Lines& lines, const RECT& rect) {
-        Draw(lines, label, rect);
+    const auto note = [&](const DMTextAnnotation& label, const RECT& rect) {
         if (settings.textPlaces)
             (*settings.textPlaces)[&label] = settings.DeviceToImage(rect);
+    };
+    const auto draw = [&](const DMTextAnnotation& label, const Lines& lines, const RECT& rect) {
+        Draw(lines, label, rect);
+        note(label, rect);
     };
     struct Crowded {
         const DMTextAnnotation& label;
@@ -81,15 +84,18 @@ void DMGdiTextPainter::DrawLabels() {
         const Lines lines = BreakIntoLines(label->GetText(), *label, settings.imageRect, GetView().Width());
         if (lines.texts.empty())
             continue;
-        const RECT rect = GetRect(settings.ImageToDevice(*label, label->GetPosition()), lines.size);
-        const bool isSeen = platform::ToQRect(rect).intersects(platform::ToQRect(platform::GetVisibleRect(device)));
-        const RECT wanted = isSeen ? MoveIntoView(rect) : rect;
-        if (isSeen && FindTouched(wanted, lines.height, taken) != taken.end()) {
+        const POINT corner = settings.ImageToDevice(*label, label->GetPosition());
+        const RECT rect = GetRect(corner, lines.size);
+        if (!platform::GetVisibleRect(device).Contains(corner)) { // what is left of a number would tell another one
+            note(*label, rect);
+            continue;
+        }
+        const RECT wanted = MoveIntoView(rect);
+        if (FindTouched(wanted, lines.height, taken) != taken.end()) {
             crowded.push_back({*label, lines, wanted});
             continue;
         }
-        if (isSeen)
-            taken.push_back(FindRoom(wanted, lines.height));
+        taken.push_back(FindRoom(wanted, lines.height));
         draw(*label, lines, wanted);
     }
     for (const auto& [label, lines, wanted] : crowded)
@@ -140,13 +146,13 @@ RECT DMGdiTextPainter::MoveIntoView(const RECT& rect) const {
 }
 
 RECT DMGdiTextPainter::FindFreePlace(const RECT& rect, int lineHeight, std::vector<QRect>& taken) const {
-    constexpr std::size_t mostTries = 200; // where there is so little room, nobody can read them all
+    constexpr std::size_t mostTries = 40; // where there is so little room, nobody can read them all
     const SIZE size{rect.Width(), rect.Height()};
     // By the distance, and what is lower first. Beside its neighbour a text is nearer than two lines away from it:
     // there it may be at another lesion.
     std::set<std::tuple<long, LONG, LONG>> tried, waiting;
     const auto add = [&](int x, int y) {
-        const std::tuple place(long{x} * x / 4 + long{y} * y, -y, x);
+        const std::tuple place(long{x} * x / 16 + long{y} * y, -y, x);
         if (tried.size() < mostTries && tried.insert(place).second)
             waiting.insert(place);
     };

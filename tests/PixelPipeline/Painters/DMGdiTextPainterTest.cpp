@@ -133,19 +133,21 @@ TEST(DMGdiTextPainter, ALesionMeasuredAgainShowsBothNumbers) {
 }
 
 TEST(DMGdiTextPainter, NumbersOfLinesCloseToEachOtherKeepTheirOrder) {
-    for (const auto& [first, second] : {std::pair(100, 108), std::pair(108, 100)}) {
-        Canvas canvas;
+    for (const std::vector<int>& drawn : std::vector<std::vector<int>>{
+             {100, 108}, {108, 100}, {100, 108, 116}, {100, 116, 108}, {108, 100, 116}, {116, 108, 100}}) {
+        Canvas canvas(300, 300);
         TextPlaces places;
         canvas.settings.textPlaces = &places;
         DMOverlay overlay(OverlayType::Annotations);
         std::map<int, const DMTextAnnotation*> labels; // by the height of their lines
-        for (const int y : {first, second}) {
-            auto line = std::make_unique<DMLengthMeasurementAnnotation>(POINT{20, y}, POINT{100, y}, true);
+        for (const int y : drawn) {
+            auto line = std::make_unique<DMLengthMeasurementAnnotation>(POINT{100, y}, POINT{180, y}, true);
             labels[y] = &line->GetLabel();
             overlay.AddAnnotation(std::move(line));
         }
         canvas.Paint(overlay);
-        EXPECT_LT(places[labels[100]].top, places[labels[108]].top) << "drawn first: " << first;
+        for (auto upper = labels.begin(), lower = std::next(upper); lower != labels.end(); ++upper, ++lower)
+            EXPECT_LT(places[upper->second].top, places[lower->second].top) << testing::PrintToString(drawn);
     }
 }
 
@@ -259,8 +261,7 @@ TEST(DMGdiTextPainter, NumbersAreNotCutOffAtTheEdge) {
     DMTextAnnotation label("120.0 mm", {100, 100}, true);
     canvas.Paint(label);
     const RECT whole = canvas.GetPainted();
-    for (const POINT position :
-         {POINT{190, 100}, POINT{100, 195}, POINT{197, 197}, POINT{-12, 100}, POINT{100, -5}, POINT{-3, -3}}) {
+    for (const POINT position : {POINT{190, 100}, POINT{100, 195}, POINT{197, 197}}) {
         label.SetPosition(position);
         canvas.Paint(label);
         const RECT painted = canvas.GetPainted();
@@ -269,10 +270,10 @@ TEST(DMGdiTextPainter, NumbersAreNotCutOffAtTheEdge) {
         EXPECT_LE(painted.right, 198);
         EXPECT_LE(painted.bottom, 198);
     }
-    for (const POINT outside : {POINT{300, 100}, POINT{-200, 100}}) {
+    for (const POINT outside : {POINT{300, 100}, POINT{-12, 100}, POINT{100, -5}}) {
         label.SetPosition(outside);
         canvas.Paint(label);
-        EXPECT_EQ(canvas.GetPainted(), RECT{}) << "A label outside does not come in.";
+        EXPECT_EQ(canvas.GetPainted(), RECT{}) << "A label outside does not come in, nor a part of it.";
     }
 }
 
