@@ -156,8 +156,9 @@ RECT DMGdiTextPainter::FindFreePlace(const RECT& rect, int lineHeight, std::vect
         if (tried.size() < mostTries && tried.insert(place).second)
             waiting.insert(place);
     };
-    for (add(0, 0); !waiting.empty(); waiting.erase(waiting.begin())) {
-        const auto [distance, up, right] = *waiting.begin();
+    add(0, 0);
+    while (!waiting.empty()) {
+        const auto [distance, up, right] = waiting.extract(waiting.begin()).value();
         const RECT place = GetRect({rect.left + right, rect.top - up}, size);
         if (place != MoveIntoView(place) && distance > 0)
             continue;
