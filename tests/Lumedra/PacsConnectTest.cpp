@@ -448,6 +448,22 @@ TEST(PacsConnectWindowActions, OfSeveralTheMostImportantIsCarriedOut) {
 
 namespace {
 
+void WriteOrder(const std::filesystem::path& folder, const std::string& accessionNumber, const char* patientId,
+                const char* name = "") {
+    std::filesystem::create_directories(folder);
+    DcmFileFormat entry;
+    if (*name)
+        entry.getDataset()->putAndInsertString(DCM_PatientName, name);
+    entry.getDataset()->putAndInsertString(DCM_PatientID, patientId);
+    entry.getDataset()->putAndInsertString(DCM_AccessionNumber, accessionNumber.c_str());
+    entry.saveFile((folder / accessionNumber).c_str(), EXS_LittleEndianExplicit);
+}
+
+void UseWorkListServer(DMLumedraApp& app, const test::PracticeArchive& server) {
+    app.GetDocument().GetDicomNetwork().SetMwlServerLocation(
+        {"", "127.0.0.1", "WORKLIST", server.Port(), ArchiveLocationType::WorklistServer, "", false, 0});
+}
+
 void Scan(QWidget& window, const std::string& code) {
     QTest::keyClick(&window, Qt::Key_Space);
     QTest::keyClick(&window, Qt::Key_Backspace);
@@ -611,15 +627,9 @@ TEST_F(PacsConnectTest, WhoIsWritingIsToldThatARefusedScanStandsInHisText) {
 
 TEST_F(PacsConnectTest, AWorkListServerKnowsWhoseScannedNumberItIs) {
     const auto folder = test::SandboxFolder() / "worklist";
-    std::filesystem::create_directory(folder);
-    for (const char* const order : {"ORDER7", "ORDER8", "A2", "A3"}) {
-        DcmFileFormat entry;
-        if (order == std::string("ORDER8")) // whose ID a device has given to somebody else
-            entry.getDataset()->putAndInsertString(DCM_PatientName, "Roe^Jane");
-        entry.getDataset()->putAndInsertString(DCM_PatientID, "DOE");
-        entry.getDataset()->putAndInsertString(DCM_AccessionNumber, order);
-        entry.saveFile((folder / order).c_str(), EXS_LittleEndianExplicit);
-    }
+    for (const char* const order : {"ORDER7", "A2", "A3"})
+        WriteOrder(folder, order, "DOE");
+    WriteOrder(folder, "ORDER8", "DOE", "Roe^Jane"); // whose ID a device has given to somebody else
     const test::PracticeArchive server({.worklist = folder, .aeTitle = "WORKLIST"});
     Configure({.showWorkListViewer = false,
                .showRelevantStudies = true,
@@ -627,8 +637,7 @@ TEST_F(PacsConnectTest, AWorkListServerKnowsWhoseScannedNumberItIs) {
                .queryWorklistServer = true});
     DMEasyPersist::WriteDWORD("RelevantStudy\\Criteria1\\DicomAttribute1", "Tag", tag::Modality, false);
     Run([&](DMLumedraApp& app) {
-        app.GetDocument().GetDicomNetwork().SetMwlServerLocation(
-            {"", "127.0.0.1", "WORKLIST", server.Port(), ArchiveLocationType::WorklistServer, "", false, 0});
+        UseWorkListServer(app, server);
         QWidget& window = *app.GetViewerManager().GetMainWorklistViewer();
         const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK, platform::IDOK, platform::IDOK};
         Scan(window, "A3");
@@ -653,18 +662,12 @@ TEST_F(PacsConnectTest, AWorkListServerKnowsWhoseScannedNumberItIs) {
 
 TEST_F(PacsConnectTest, WhoScansAnOrderHearsForWhomElseTheArchiveHasIt) {
     const auto folder = test::SandboxFolder() / "corrected-orders";
-    std::filesystem::create_directory(folder);
-    for (const auto& [patientId, order] : {std::pair("DOE", "A12"), {"NEW", "M1"}}) {
-        DcmFileFormat entry;
-        entry.getDataset()->putAndInsertString(DCM_PatientID, patientId);
-        entry.getDataset()->putAndInsertString(DCM_AccessionNumber, order);
-        entry.saveFile((folder / order).c_str(), EXS_LittleEndianExplicit);
-    }
+    for (const auto& [patientId, order] : {std::pair("DOE", "A12"), {"NEW", "M1"}})
+        WriteOrder(folder, order, patientId);
     const test::PracticeArchive server({.worklist = folder, .aeTitle = "WORKLIST"});
     Configure({.showWorkListViewer = false, .startupSpeech = false, .queryWorklistServer = true});
     Run([&](DMLumedraApp& app) {
-        app.GetDocument().GetDicomNetwork().SetMwlServerLocation(
-            {"", "127.0.0.1", "WORKLIST", server.Port(), ArchiveLocationType::WorklistServer, "", false, 0});
+        UseWorkListServer(app, server);
         QWidget& window = *app.GetViewerManager().GetMainWorklistViewer();
         const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};
         Scan(window, "A12");
@@ -685,18 +688,12 @@ TEST_F(PacsConnectTest, WhoScansAnOrderHearsForWhomElseTheArchiveHasIt) {
 
 TEST_F(PacsConnectTest, AScanOpensNobodyElseWhereAWorkListServerAnswersWithAllItsOrders) {
     const auto folder = test::SandboxFolder() / "all-orders";
-    std::filesystem::create_directory(folder);
-    for (const auto& [patientId, order] : {std::pair("DOE", "A3"), {"DOE1", "A12"}}) {
-        DcmFileFormat entry;
-        entry.getDataset()->putAndInsertString(DCM_PatientID, patientId);
-        entry.getDataset()->putAndInsertString(DCM_AccessionNumber, order);
-        entry.saveFile((folder / order).c_str(), EXS_LittleEndianExplicit);
-    }
+    for (const auto& [patientId, order] : {std::pair("DOE", "A3"), {"DOE1", "A12"}})
+        WriteOrder(folder, order, patientId);
     const test::PracticeArchive server({.worklist = folder, .orders = {"extra-keys ignore"}, .aeTitle = "WORKLIST"});
     Configure({.showWorkListViewer = false, .startupSpeech = false, .queryWorklistServer = true});
     Run([&](DMLumedraApp& app) {
-        app.GetDocument().GetDicomNetwork().SetMwlServerLocation(
-            {"", "127.0.0.1", "WORKLIST", server.Port(), ArchiveLocationType::WorklistServer, "", false, 0});
+        UseWorkListServer(app, server);
         QWidget& window = *app.GetViewerManager().GetMainWorklistViewer();
         const test::ScriptedMessageBoxes boxes{platform::IDOK};
         Scan(window, "A12");
@@ -719,20 +716,15 @@ TEST_F(PacsConnectTest, TheScannedOrderIsDictatedAndNoOther) {
     };
     run({"dcmodify", "-nb", "-m", "StudyDate=20240103", "earlier"}); // as that of A3
     run({"storescu", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), "earlier"});
-    for (const char* const order : {"A2", "ORDER7"}) {
-        DcmFileFormat entry;
-        entry.getDataset()->putAndInsertString(DCM_PatientID, "DOE");
-        entry.getDataset()->putAndInsertString(DCM_AccessionNumber, order);
-        entry.saveFile((orders / order).c_str(), EXS_LittleEndianExplicit);
-    }
+    for (const char* const order : {"A2", "ORDER7"})
+        WriteOrder(orders, order, "DOE");
     const test::PracticeArchive server({.worklist = orders, .aeTitle = "WORKLIST"});
     DictationRecorder recorder(DictationRecorder::Classes{{"{0FF70BFB-33F8-4A8E-89CD-C4B00B347B11}", "test"}});
     DMSpeechConfiguration dictation{.type = "TEST"};
     ASSERT_TRUE(DMSpeechSetting(dictation).Save());
     Configure({.showWorkListViewer = false, .startupSpeech = true, .queryWorklistServer = true});
     Run([&](DMLumedraApp& app) {
-        app.GetDocument().GetDicomNetwork().SetMwlServerLocation(
-            {"", "127.0.0.1", "WORKLIST", server.Port(), ArchiveLocationType::WorklistServer, "", false, 0});
+        UseWorkListServer(app, server);
         const test::ScriptedMessageBoxes boxes{platform::IDOK};
         Scan(*app.GetViewerManager().GetMainWorklistViewer(), "ORDER7");
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
