@@ -18,6 +18,9 @@ public:
     void DrawPolygons(std::span<const DMPolygonAnnotation* const> polygons) override;
     void DrawBestEllipse(const DMEllipseAnnotation& ellipse) override;
     void DrawText(const DMTextAnnotation& text) override { textPainter.DrawText(text); }
+    void DrawNumber(const DMTextAnnotation& number, const DMLineAnnotation& line) override {
+        textPainter.DrawNumber(number, line);
+    }
     void DrawAdjustmentPoints(const DMAnnotation& annotation) override;
 
 protected:

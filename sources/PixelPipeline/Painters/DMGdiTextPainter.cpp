@@ -1,20 +1,20 @@
 #include "PixelPipeline/Painters/DMGdiTextPainter.h"
 
+#include "PixelPipeline/Painters/LabelPlaces.h"
 #include "PixelPipeline/Painters/OutlinedText.h"
 #include "PixelPipeline/Painters/ReadableFont.h"
 #include "Platform/Drawing/Drawing.h"
 #include "Platform/Drawing/Fonts.h"
 #include "Platform/Texts/CutText.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMLineAnnotation.h"
 #include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 
 #include <QPainter>
 
 #include <algorithm>
-#include <cmath>
 #include <limits>
-#include <set>
-#include <tuple>
+#include <utility>
 
 namespace {
 
@@ -36,12 +36,6 @@ std::pair<int, int> Grow(int start, int end, int size, int viewStart, int viewEn
     return {newStart, newStart + end - start + missing};
 }
 
-// What a text needs for itself: in its last line less than the height of the letters' cells, but a space on both sides.
-QRect FindRoom(const RECT& text, int lineHeight) {
-    const int space = lineHeight / 4;
-    return {text.left - space, text.top, text.Width() + 2 * space, text.Height() - lineHeight + lineHeight * 15 / 16};
-}
-
 auto FindTouched(const RECT& text, int lineHeight, const std::vector<QRect>& others) {
     const QRect room = FindRoom(text, lineHeight);
     return std::ranges::find_if(others, [&](const QRect& other) { return other.intersects(room); });
@@ -60,46 +54,61 @@ RECT MoveApart(RECT rect, int lineHeight, bool isDownwards, const std::vector<QR
 
 } // namespace
 
+void DMGdiTextPainter::DrawNumber(const DMTextAnnotation& number, const DMLineAnnotation& line) {
+    labels.push_back({&number, &line});
+}
+
 void DMGdiTextPainter::DrawTextAnnotation(const DMTextAnnotation& annotation) {
-    labels.push_back(&annotation);
+    labels.push_back({&annotation, nullptr});
 }
 
 void DMGdiTextPainter::DrawLabels() {
-    const auto note = [&](const DMTextAnnotation& label, const RECT& rect) {
-        if (settings.textPlaces)
-            (*settings.textPlaces)[&label] = settings.DeviceToImage(rect);
-    };
-    const auto draw = [&](const DMTextAnnotation& label, const Lines& lines, const RECT& rect) {
-        Draw(lines, label, rect);
-        note(label, rect);
-    };
-    struct Crowded {
-        const DMTextAnnotation& label;
+    struct Placed {
+        const DMTextAnnotation& text;
         Lines lines;
-        RECT wanted;
+        std::vector<POINT> points; // in view, where it may be joined to what it tells
+        RECT place;
+        bool isShown;
     };
-    std::vector<Crowded> crowded;
-    std::vector<QRect> taken;
-    for (const DMTextAnnotation* const label : std::exchange(labels, {})) {
-        const Lines lines = BreakIntoLines(label->GetText(), *label, settings.imageRect, GetView().Width());
+    const RECT visible = platform::GetVisibleRect(device);
+    LabelPlaces places(GetView());
+    std::vector<Placed> all, shown, crowded;
+    for (const auto& [text, line] : std::exchange(labels, {})) {
+        Lines lines = BreakIntoLines(text->GetText(), *text, settings.imageRect, GetView().Width());
         if (lines.texts.empty())
             continue;
-        const POINT corner = settings.ImageToDevice(*label, label->GetPosition());
-        const RECT rect = GetRect(corner, lines.size);
-        if (!platform::GetVisibleRect(device).Contains(corner)) { // what is left of a number would tell another one
-            note(*label, rect);
-            continue;
+        const POINT corner = settings.ImageToDevice(*text, text->GetPosition());
+        std::vector<POINT> points{corner};
+        if (line) {
+            const POINT start = settings.ImageToDevice(*line, line->GetStart()),
+                        end = settings.ImageToDevice(*line, line->GetEnd());
+            places.AddLine(start, end);
+            points = {start, end, corner};
         }
-        const RECT wanted = MoveIntoView(rect);
-        if (FindTouched(wanted, lines.height, taken) != taken.end()) {
-            crowded.push_back({*label, lines, wanted});
-            continue;
-        }
-        taken.push_back(FindRoom(wanted, lines.height));
-        draw(*label, lines, wanted);
+        std::erase_if(points, [&](POINT point) { return !visible.Contains(point); });
+        // What is left of a number would tell another one.
+        const bool isInView = visible.Contains(corner);
+        const RECT home = GetRect(corner, lines.size);
+        all.push_back({*text, std::move(lines), std::move(points), isInView ? MoveIntoView(home) : home, isInView});
     }
-    for (const auto& [label, lines, wanted] : crowded)
-        draw(label, lines, FindFreePlace(wanted, lines.height, taken));
+    for (Placed& label : all) {
+        const bool isAtHome = label.isShown && places.Take(label.place, label.lines.height);
+        (isAtHome ? shown : crowded).push_back(std::move(label));
+    }
+    for (Placed& label : crowded) {
+        if (const auto beside = places.TakeBeside(label.points, label.lines.size, label.lines.height)) {
+            DrawJoint(beside->joint, label.text);
+            label.place = beside->text;
+            label.isShown = true;
+        }
+        shown.push_back(std::move(label));
+    }
+    for (const Placed& label : shown) {
+        if (label.isShown)
+            Draw(label.lines, label.text, label.place);
+        if (settings.textPlaces)
+            (*settings.textPlaces)[&label.text] = settings.DeviceToImage(label.place);
+    }
 }
 
 void DMGdiTextPainter::DrawFixedText(const DMFixedTextAnnotation& annotation) {
@@ -145,37 +154,6 @@ RECT DMGdiTextPainter::MoveIntoView(const RECT& rect) const {
     return GetRect(corner, {rect.Width(), rect.Height()});
 }
 
-RECT DMGdiTextPainter::FindFreePlace(const RECT& rect, int lineHeight, std::vector<QRect>& taken) const {
-    constexpr std::size_t mostTries = 40; // where there is so little room, nobody can read them all
-    const SIZE size{rect.Width(), rect.Height()};
-    // By the distance, and what is lower first. Beside its neighbour a text is nearer than two lines away from it:
-    // there it may be at another lesion.
-    std::set<std::tuple<long, LONG, LONG>> tried, waiting;
-    const auto add = [&](int x, int y) {
-        const std::tuple place(long{x} * x / 16 + long{y} * y, -y, x);
-        if (tried.size() < mostTries && tried.insert(place).second)
-            waiting.insert(place);
-    };
-    add(0, 0);
-    while (!waiting.empty()) {
-        const auto [distance, up, right] = waiting.extract(waiting.begin()).value();
-        const RECT place = GetRect({rect.left + right, rect.top - up}, size);
-        if (place != MoveIntoView(place) && distance > 0)
-            continue;
-        const QRect room = FindRoom(place, lineHeight);
-        const auto touched = FindTouched(place, lineHeight, taken);
-        if (touched == taken.end()) {
-            taken.push_back(room);
-            return place;
-        }
-        add(right, touched->bottom() + 1 - room.top() - up);
-        add(right, touched->top() - 1 - room.bottom() - up);
-        add(touched->right() + 1 - room.left() + right, -up);
-        add(touched->left() - 1 - room.right() + right, -up);
-    }
-    return rect;
-}
-
 DMGdiTextPainter::Lines DMGdiTextPainter::BreakIntoLines(const std::string& whole, const DMTextAnnotation& looks,
                                                          const RECT& picture, int widest) const {
     if (whole.empty())
@@ -188,6 +166,19 @@ DMGdiTextPainter::Lines DMGdiTextPainter::BreakIntoLines(const std::string& whol
     for (const std::string& line : lines.texts)
         lines.size.cx = std::max(lines.size.cx, platform::MeasureText(font, line).cx);
     return lines;
+}
+
+void DMGdiTextPainter::DrawJoint(const QLine& joint, const DMTextAnnotation& looks) {
+    DrawWithOutline(
+        device, settings.GetColor(looks), settings.GetOutline(looks),
+        [&] {
+            QPen dotted = device.pen();
+            dotted.setDashPattern({2, 2});
+            dotted.setCapStyle(Qt::FlatCap);
+            device.setPen(dotted);
+            device.drawLine(joint);
+        },
+        settings.GetPenWidth(looks));
 }
 
 void DMGdiTextPainter::Draw(const Lines& lines, const DMTextAnnotation& looks, const RECT& rect) {

@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+class DMLineAnnotation;
+class QLine;
 class QPainter;
 
 class DMGdiTextPainter : public DMTextPainter {
@@ -15,8 +17,9 @@ public:
     DMGdiTextPainter(QPainter& device, const PaintSettings& settings)
         : DMTextPainter(settings), device(device), fixedTextArea(FindFixedTextArea()) {}
 
-    // Those that have been told since the last time, all together: each stays where it belongs, if there is room, and
-    // the others make way.
+    void DrawNumber(const DMTextAnnotation& number, const DMLineAnnotation& line); // that it measures
+    // Those that have been told since the last time, all together: each stays where it belongs, if there is room. The
+    // others stand beside it, joined to it by a dotted line: two numbers, one on the other, would read as a third.
     void DrawLabels();
 
 protected:
@@ -35,16 +38,19 @@ private:
     RECT FindFixedTextArea() const;
     // Half a number would tell something else. What is too large begins inside.
     RECT MoveIntoView(const RECT& rect) const;
-    // The nearest: two numbers, one on the other, would read as a third, and one that is far from its line as that of
-    // another.
-    RECT FindFreePlace(const RECT& rect, int lineHeight, std::vector<QRect>& taken) const;
     // As many as the text needs: without its end it may tell the opposite.
     Lines BreakIntoLines(const std::string& whole, const DMTextAnnotation& looks, const RECT& picture,
                          int widest) const;
     void Draw(const Lines& lines, const DMTextAnnotation& looks, const RECT& rect);
+    void DrawJoint(const QLine& joint, const DMTextAnnotation& looks);
+
+    struct Label {
+        const DMTextAnnotation* text;
+        const DMLineAnnotation* line; // null unless it is a line's
+    };
 
     QPainter& device;
-    const RECT fixedTextArea;                    // the picture or, where that is too small for them, more of the view
-    std::vector<const DMTextAnnotation*> labels; // to be drawn
-    std::vector<QRect> fixedTexts;               // that have been drawn
+    const RECT fixedTextArea;      // the picture or, where that is too small for them, more of the view
+    std::vector<Label> labels;     // to be drawn
+    std::vector<QRect> fixedTexts; // that have been drawn
 };

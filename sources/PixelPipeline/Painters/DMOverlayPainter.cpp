@@ -83,12 +83,12 @@ void PaintLength(Painter& painter, const DMLengthMeasurementAnnotation& length) 
     painter.DrawLine(length.GetLine());
     PaintArrowHead(painter, length.GetFirstArrowHead());
     PaintArrowHead(painter, length.GetSecondArrowHead());
-    painter.DrawText(length.GetLabel());
+    painter.DrawNumber(length.GetLabel(), length.GetLine());
 }
 
 void PaintCalibration(Painter& painter, const DMCalibrateMeasurementAnnotation& calibration) {
     painter.DrawLine(calibration.GetLine());
-    painter.DrawText(calibration.GetLabel());
+    painter.DrawNumber(calibration.GetLabel(), calibration.GetLine());
 }
 
 void PaintCircleMeasurement(Painter& painter, const DMCircleMeasurementAnnotation& measurement) {

@@ -35,6 +35,7 @@ public:
     virtual void DrawPolygons(std::span<const DMPolygonAnnotation* const> polygons) = 0;
     virtual void DrawBestEllipse(const DMEllipseAnnotation& ellipse) = 0;
     virtual void DrawText(const DMTextAnnotation& text) = 0;
+    virtual void DrawNumber(const DMTextAnnotation& number, const DMLineAnnotation& line) = 0; // that it measures
     virtual void DrawAdjustmentPoints(const DMAnnotation& annotation) = 0;
 
 protected:

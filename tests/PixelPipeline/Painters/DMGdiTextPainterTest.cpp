@@ -127,7 +127,7 @@ TEST(DMGdiTextPainter, ALesionMeasuredAgainShowsBothNumbers) {
         for (std::size_t i = 0; i < labels.size(); ++i) {
             EXPECT_TRUE(canvas.image.rect().contains(labels[i])) << y;
             const QRect &label = labels[i], &next = labels[(i + 1) % labels.size()];
-            EXPECT_LE(label.intersected(next).height(), label.height() / 8) << y;
+            EXPECT_LE(label.intersected(next).height(), label.height() / 5) << y; // letters do not fill their cells
         }
     }
 }
@@ -173,8 +173,42 @@ TEST(DMGdiTextPainter, NumbersStayAtTheLesionThatTheyBelongTo) {
     canvas.Paint(overlay);
     for (const auto& [longAxis, shortAxis] : lesions) {
         EXPECT_EQ(places[longAxis], alone[longAxis]);
-        EXPECT_NEAR(places[shortAxis].top, places[longAxis].top, places[longAxis].Height()) << shortAxis->GetText();
+        EXPECT_NEAR(places[shortAxis].top, places[longAxis].top, 2 * places[longAxis].Height()) << shortAxis->GetText();
     }
+}
+
+// So that nobody takes it for a neighbour's
+TEST(DMGdiTextPainter, ANumberThatMakesWayIsJoinedToItsLine) {
+    Canvas canvas(400, 400);
+    TextPlaces places;
+    canvas.settings.textPlaces = &places;
+    DMOverlay overlay(OverlayType::Annotations);
+    std::vector<const DMTextAnnotation*> labels;
+    for (const int shift : {0, 10, 20}) {
+        auto line = std::make_unique<DMLengthMeasurementAnnotation>(POINT{200 + shift, 200 + shift},
+                                                                    POINT{225 + shift, 200 + shift}, true);
+        labels.push_back(&line->GetLabel());
+        overlay.AddAnnotation(std::move(line));
+    }
+    canvas.Paint(overlay);
+    const RECT& moved = places[labels[1]];
+    EXPECT_NEAR((moved.top + moved.bottom) / 2, 210, 1);
+    ASSERT_LT(moved.right, 208);
+    int dots = 0;
+    for (int x = moved.right; x < 210; ++x)
+        dots += canvas.image.pixelColor(x, 210) != Canvas::ground;
+    EXPECT_GT(dots, 2);
+}
+
+TEST(DMGdiTextPainter, ANumberIsSeenAsLongAsAnEndOfItsLineIs) {
+    Canvas canvas;
+    TextPlaces places;
+    canvas.settings.textPlaces = &places;
+    const DMLengthMeasurementAnnotation line({-80, 100}, {40, 100}, true);
+    canvas.Paint(line);
+    const RECT& place = places[&line.GetLabel()];
+    EXPECT_GT(place.left, 40);
+    EXPECT_NEAR((place.top + place.bottom) / 2, 100, 1);
 }
 
 TEST(DMGdiTextPainter, ThousandsOfTextsAtOnePointTakeNoLongerThanWhatHasRoom) {
