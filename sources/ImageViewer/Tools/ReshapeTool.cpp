@@ -2,7 +2,25 @@
 
 #include "ImageViewer/Commands/AnnotationCommands.h"
 #include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraInfrastructure/Values/Conversions.h"
 #include "StudyDataModel/Annotations/Measurements/DMMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
+
+namespace {
+
+// From where a text belongs to where the view shows it, for want of room
+POINT FindShift(const DMTextAnnotation& text, const DMFrameView& view) {
+    const TextPlaces& places = view.GetPixelManager().GetTextPlaces();
+    const auto found = places.find(&text);
+    if (found == places.end())
+        return {};
+    const DMTransformation transformation = view.GetState().GetTransformationWithoutAspectRatio();
+    const RectF shown = transformation.ImageToDisplayRect(RectToRectF(found->second));
+    const POINT corner = PointFToPoint(transformation.DisplayToImage({shown.x, shown.y}));
+    return {corner.x - text.GetPosition().x, corner.y - text.GetPosition().y};
+}
+
+} // namespace
 
 void ReshapeTool::Press(POINT point, Qt::KeyboardModifiers) {
     start = view.GetState().ToOverlayPoint(point);
@@ -10,6 +28,8 @@ void ReshapeTool::Press(POINT point, Qt::KeyboardModifiers) {
         const POINT grabbed = annotation.GetAdjustmentPoint(annotation.GetCurrentAdjustmentPoint());
         fromClick = {grabbed.x - start.x, grabbed.y - start.y};
     }
+    if (const auto* const text = dynamic_cast<const DMTextAnnotation*>(&annotation); text && action == Action::MoveAll)
+        shift = FindShift(*text, view);
 }
 
 POINT ReshapeTool::GetTravel(POINT point) const {
@@ -34,7 +54,7 @@ void ReshapeTool::Drag(POINT point) {
         annotation.RotateWithHandle(place);
         break;
     case Action::MoveAll:
-        annotation.SetTextOffset(travel); // it is drawn there, and moved in the end
+        annotation.SetTextOffset({travel.x + shift.x, travel.y + shift.y}); // it is drawn there, and moved in the end
         break;
     }
     if (auto* const measurement = dynamic_cast<DMMeasurementAnnotation*>(&annotation); action != Action::MoveAll)

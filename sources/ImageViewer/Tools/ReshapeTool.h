@@ -33,5 +33,6 @@ private:
     std::unique_ptr<AnnotationMove> move;
     POINT start;     // in the coordinates of annotations, as is the next one
     POINT fromClick; // to the point that is moved
+    POINT shift{};   // of a text that had to make way
     bool hasMoved = false;
 };

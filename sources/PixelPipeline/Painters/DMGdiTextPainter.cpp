@@ -67,6 +67,7 @@ void DMGdiTextPainter::DrawLabels() {
         const DMTextAnnotation& text;
         Lines lines;
         std::vector<POINT> points; // in view, where it may be joined to what it tells
+        POINT corner;              // where it belongs
         RECT place;
         bool isShown;
     };
@@ -78,21 +79,23 @@ void DMGdiTextPainter::DrawLabels() {
         if (lines.texts.empty())
             continue;
         const POINT corner = settings.ImageToDevice(*text, text->GetPosition());
+        const POINT start = line ? settings.ImageToDevice(*line, line->GetStart()) : corner;
+        const POINT end = line ? settings.ImageToDevice(*line, line->GetEnd()) : corner;
+        places.AddSubject(start, end);
         std::vector<POINT> points{corner};
-        if (line) {
-            const POINT start = settings.ImageToDevice(*line, line->GetStart()),
-                        end = settings.ImageToDevice(*line, line->GetEnd());
-            places.AddLine(start, end);
+        if (line)
             points = {start, end, corner};
-        }
         std::erase_if(points, [&](POINT point) { return !visible.Contains(point); });
         // What is left of a number would tell another one.
         const bool isInView = visible.Contains(corner);
         const RECT home = GetRect(corner, lines.size);
-        all.push_back({*text, std::move(lines), std::move(points), isInView ? MoveIntoView(home) : home, isInView});
+        all.push_back(
+            {*text, std::move(lines), std::move(points), corner, isInView ? MoveIntoView(home) : home, isInView});
     }
     for (Placed& label : all) {
-        const bool isAtHome = label.isShown && places.Take(label.place, label.lines.height);
+        const bool isDragged = label.text.GetTextOffset() != POINT(); // it stays with the mouse
+        const bool isAtHome =
+            label.isShown && (isDragged || places.Take(label.place, label.lines.height, label.corner));
         (isAtHome ? shown : crowded).push_back(std::move(label));
     }
     for (Placed& label : crowded) {

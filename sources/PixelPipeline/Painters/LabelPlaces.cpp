@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
+#include <limits>
 
 namespace {
-
-constexpr int sides = 12, centredSides = 4;
 
 QPoint ToQPoint(POINT point) {
     return {point.x, point.y};
@@ -30,8 +30,8 @@ POINT MoveInto(const RECT& view, POINT corner, SIZE size) {
             std::max(std::min(corner.y, view.bottom - size.cy), view.top)};
 }
 
-// On the four sides of a point, first with it at the middle, then at a corner
-std::array<POINT, sides> GetCornersAround(POINT point, SIZE size, int distance) {
+// On the four sides of a point, with it at the middle or at a corner
+std::array<POINT, 12> GetCornersAround(POINT point, SIZE size, int distance) {
     const int left = point.x - distance - size.cx, right = point.x + distance;
     const int above = point.y - distance - size.cy, below = point.y + distance;
     const int centredX = point.x - size.cx / 2, centredY = point.y - size.cy / 2;
@@ -50,6 +50,11 @@ std::array<POINT, sides> GetCornersAround(POINT point, SIZE size, int distance) 
              {endingX, above}}};
 }
 
+bool IsCentred(const RECT& text, QPoint point) {
+    return std::abs(text.left + text.right - 2 * point.x()) <= 2 ||
+           std::abs(text.top + text.bottom - 2 * point.y()) <= 2;
+}
+
 QLineF Prolong(const QLineF& line, double distance) {
     if (line.isNull())
         return line;
@@ -61,9 +66,28 @@ QPoint FindNearest(const RECT& text, POINT point) {
     return {std::clamp(point.x, text.left, text.right), std::clamp(point.y, text.top, text.bottom)};
 }
 
+QRectF GetBounds(const QLineF& line) {
+    return QRectF(line.p1(), line.p2()).normalized().adjusted(-1, -1, 1, 1);
+}
+
+const QLineF* FindSubject(const std::vector<QLineF>& lines, QPointF point) {
+    const auto found = std::ranges::find_if(lines, [&](const QLineF& line) { return IsOn(line, point); });
+    return found == lines.end() ? nullptr : &*found;
+}
+
+// The axes of a lesion cross each other.
+bool IsOfSameLesion(const QLineF& line, const QLineF* subject) {
+    return subject && (line == *subject || Cross(line, *subject));
+}
+
 // Which do not fill the upper part of their cells.
 QRect FindDigits(const RECT& text, int lineHeight) {
     return FindRoom(text, lineHeight).adjusted(0, lineHeight / 8, 0, 0);
+}
+
+// Numbers belong below their lines, so one that is just below another line would be taken for that of it.
+QRect GrowUpwards(const QRect& letters, int lineHeight) {
+    return letters.adjusted(0, -lineHeight / 4, 0, 0);
 }
 
 } // namespace
@@ -73,78 +97,99 @@ QRect FindRoom(const RECT& text, int lineHeight) {
     return {text.left - space, text.top, text.Width() + 2 * space, text.Height() - lineHeight + lineHeight * 15 / 16};
 }
 
-void LabelPlaces::AddLine(POINT start, POINT end) {
+void LabelPlaces::AddSubject(POINT start, POINT end) {
     lines.emplace_back(ToQPoint(start), ToQPoint(end));
 }
 
-bool LabelPlaces::Take(const RECT& text, int lineHeight) {
-    const QRect room = FindDigits(text, lineHeight);
-    const auto isHidden = [&](const QLineF& line) {
-        return room.contains(line.p1().toPoint()) && room.contains(line.p2().toPoint());
-    };
-    const bool isFree = IsFree(room) && std::ranges::none_of(lines, isHidden);
-    if (isFree)
-        taken.push_back(room);
-    return isFree;
+bool LabelPlaces::Take(const RECT& text, int lineHeight, POINT point) {
+    const QRect letters = FindDigits(text, lineHeight);
+    if (!IsFree(letters))
+        return false;
+    if (!HasTooManySubjects()) {
+        const QLineF* const subject = FindSubject(lines, ToQPoint(point));
+        const QRect surroundings = GrowUpwards(letters, lineHeight);
+        for (const QLineF& line : lines)
+            if (Crosses(line, surroundings) && !IsOfSameLesion(line, subject))
+                return false;
+    }
+    taken.push_back(letters);
+    return true;
 }
 
 std::optional<LabelPlaces::Place> LabelPlaces::TakeBeside(std::span<const POINT> points, SIZE text, int lineHeight) {
-    constexpr int mostSearches = 500; // nobody can read more
-    if (++searches > mostSearches)
+    constexpr int mostSearches = 500;
+    if (++searches > mostSearches || HasTooManySubjects())
         return std::nullopt;
-    std::vector<Place> places = GetPlacesAround(points, text, lineHeight);
-    std::erase_if(places, [&](const Place& place) { return !IsFree(FindDigits(place.text, lineHeight)); });
-    if (places.empty())
-        return std::nullopt;
-    auto best = places.end();
-    for (int reach = lineHeight / 3; reach > 0 && best == places.end(); reach /= 2)
-        best =
-            std::ranges::find_if(places, [&](const Place& place) { return IsUnmistakable(place, lineHeight, reach); });
-    if (best == places.end())
-        best = places.begin();
-    taken.push_back(FindDigits(best->text, lineHeight));
-    lines.emplace_back(best->joint);
-    return *best;
-}
-
-std::vector<LabelPlaces::Place> LabelPlaces::GetPlacesAround(std::span<const POINT> points, SIZE text,
-                                                             int lineHeight) const {
     const int nearest = std::max(lineHeight / 3, 1), farthest = 10 * lineHeight;
-    std::vector<Place> places;
-    for (int distance = nearest; distance < farthest; distance = std::max(distance + nearest, distance * 3 / 2))
-        for (int side = 0; side < sides; ++side) {
-            // With its point at a corner it looks farther away.
-            const int gap = side < centredSides ? distance : distance - lineHeight / 2;
-            if (gap < nearest)
-                continue;
-            for (const POINT point : points) {
-                const POINT corner = MoveInto(view, GetCornersAround(point, text, gap)[side], text);
-                const RECT rect{corner.x, corner.y, corner.x + text.cx, corner.y + text.cy};
-                places.push_back({rect, {ToQPoint(point), FindNearest(rect, point)}});
+    std::optional<Place> best;
+    double lowestCost = std::numeric_limits<double>::max();
+    for (const POINT point : points) {
+        const std::vector<Neighbour> neighbours = FindNeighbours(point, lineHeight);
+        for (int distance = nearest; distance < std::min<double>(farthest, lowestCost);
+             distance = std::max(distance + nearest, distance * 3 / 2))
+            for (const POINT corner : GetCornersAround(point, text, distance)) {
+                const POINT inside = MoveInto(view, corner, text);
+                const RECT rect{inside.x, inside.y, inside.x + text.cx, inside.y + text.cy};
+                if (!IsFree(FindDigits(rect, lineHeight)))
+                    continue;
+                const Place place{rect, {ToQPoint(point), FindNearest(rect, point)}};
+                const double cost = distance + GetPenalty(place, lineHeight, neighbours, lowestCost - distance);
+                if (cost < lowestCost) {
+                    best = place;
+                    lowestCost = cost;
+                }
             }
-        }
-    return places;
+    }
+    if (best) {
+        taken.push_back(FindDigits(best->text, lineHeight));
+        lines.emplace_back(best->joint);
+    }
+    return best;
 }
 
-bool LabelPlaces::IsFree(const QRect& room) const {
-    return std::ranges::none_of(taken, [&](const QRect& other) { return other.intersects(room); });
+std::vector<LabelPlaces::Neighbour> LabelPlaces::FindNeighbours(POINT point, int lineHeight) const {
+    const QLineF* const subject = FindSubject(lines, ToQPoint(point));
+    std::vector<Neighbour> neighbours;
+    for (const QLineF& line : lines) {
+        const bool isSubject = subject && line == *subject, isOfSameLesion = IsOfSameLesion(line, subject);
+        const QLineF reach = isOfSameLesion ? line : Prolong(line, lineHeight);
+        neighbours.push_back({line, Prolong(line, lineHeight / 8.0), reach, GetBounds(reach), isSubject});
+    }
+    return neighbours;
 }
 
-// Its joint is seen and touches no other line. The text covers none, nor does it lie within reach of a neighbour's end,
-// in the direction of that.
-bool LabelPlaces::IsUnmistakable(const Place& place, int lineHeight, int reach) const {
-    const QLineF joint = place.joint;
-    const QRectF letters = FindDigits(place.text, lineHeight);
-    const auto beginsAt = [&](const QLineF& line) { return IsOn(line, joint.p1()); };
-    const auto own = std::ranges::find_if(lines, beginsAt);
-    const auto isInTheWay = [&](const QLineF& line) {
-        if (own != lines.end() && line == *own)
-            return Crosses(line, letters);
-        const bool isOtherAxis = own != lines.end() && Cross(line, *own); // of the same lesion
-        return Cross(line, joint) || Crosses(isOtherAxis ? line : Prolong(line, reach), letters);
-    };
+bool LabelPlaces::IsFree(const QRect& letters) const {
+    return std::ranges::none_of(taken, [&](const QRect& other) { return other.intersects(letters); });
+}
+
+bool LabelPlaces::HasTooManySubjects() const {
+    return lines.size() > 1000;
+}
+
+// As if it were so much farther away; what is too much in any case is not counted to its end
+double LabelPlaces::GetPenalty(const Place& place, int lineHeight, const std::vector<Neighbour>& neighbours,
+                               double tooMuch) const {
+    const double small = lineHeight, medium = 2 * small, large = 10 * small;
+    // With its point at a corner it looks farther away.
+    double penalty = IsCentred(place.text, place.joint.p1()) ? 0 : small;
     const int space = lineHeight / 4 + 1; // beside texts, where a joint may run
-    return std::ranges::count_if(lines, beginsAt) <= 1 && std::ranges::none_of(lines, isInTheWay) &&
-           std::ranges::none_of(
-               taken, [&](const QRect& other) { return Crosses(joint, other.adjusted(space, 0, -space, 0)); });
+    for (const QRect& other : taken)
+        if (Crosses(place.joint, other.adjusted(space, 0, -space, 0)))
+            penalty += large;
+    const QRectF letters = FindDigits(place.text, lineHeight);
+    const QRectF surroundings = GrowUpwards(letters.toRect(), lineHeight);
+    const QRectF jointBounds = GetBounds(place.joint);
+    for (const Neighbour& neighbour : neighbours) {
+        if (penalty >= tooMuch)
+            break;
+        const bool isNear = neighbour.bounds.intersects(surroundings);
+        const auto& [line, nearly, reach, bounds, isSubject] = neighbour;
+        const bool touchesJoint = !isSubject && bounds.intersects(jointBounds) &&
+                                  (Cross(nearly, place.joint) || IsOn(line, QLineF(place.joint).center()));
+        if (touchesJoint || (isNear && Crosses(line, letters)))
+            penalty += large;
+        else if (isNear && Crosses(reach, surroundings) && !(reach == line))
+            penalty += medium;
+    }
+    return penalty;
 }

@@ -12,10 +12,10 @@
 // What a text needs for itself: in its last line less than the height of the letters' cells, but a space on both sides.
 QRect FindRoom(const RECT& text, int lineHeight);
 
-// Finds places for numbers and texts that have no room where they belong.
+// Finds places for numbers and texts, so that nobody takes one for that of a neighbour.
 class LabelPlaces {
 public:
-    // Beside a point that is meant, and joined to it: nobody takes it for that of a neighbour.
+    // Beside the point that is meant, and joined to it
     struct Place {
         RECT text;
         QLine joint;
@@ -23,19 +23,33 @@ public:
 
     explicit LabelPlaces(const RECT& view) : view(view) {}
 
-    void AddLine(POINT start, POINT end);        // that has been measured
-    bool Take(const RECT& text, int lineHeight); // if it is free and hides no line
+    // What numbers and texts are about: a line that has been measured, or a point.
+    void AddSubject(POINT start, POINT end);
 
-    // The nearest to one of the points, but not at it: the joint has to be seen.
+    // Where it belongs, at a point of its subject, if it covers nothing else there.
+    bool Take(const RECT& text, int lineHeight, POINT point);
+
+    // Near one of these points, but not at it: the joint has to be seen.
     std::optional<Place> TakeBeside(std::span<const POINT> points, SIZE text, int lineHeight);
 
 private:
-    std::vector<Place> GetPlacesAround(std::span<const POINT> points, SIZE text, int lineHeight) const; // nearest first
-    bool IsFree(const QRect& room) const;
-    bool IsUnmistakable(const Place& place, int lineHeight, int reach) const;
+    // A subject or joint, as one of its neighbours sees it
+    struct Neighbour {
+        QLineF line;
+        QLineF nearly; // a bit longer, so that nothing seems to touch it
+        QLineF reach;  // where a text would seem to stand at its end
+        QRectF bounds;
+        bool isSubject; // of the text
+    };
+
+    bool IsFree(const QRect& letters) const;
+    bool HasTooManySubjects() const; // for anybody to read
+    std::vector<Neighbour> FindNeighbours(POINT point, int lineHeight) const;
+    double GetPenalty(const Place& place, int lineHeight, const std::vector<Neighbour>& neighbours,
+                      double tooMuch) const;
 
     const RECT view;
     std::vector<QRect> taken;
-    std::vector<QLineF> lines; // and joints
+    std::vector<QLineF> lines; // subjects and joints
     int searches = 0;
 };

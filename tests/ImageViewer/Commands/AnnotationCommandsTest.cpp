@@ -617,6 +617,20 @@ TEST_F(AnnotationCommandsTest, WhatAnotherViewportDeletesIsNoLongerMarked) {
     QTest::mouseMove(&other, {5, 5});
 }
 
+TEST_F(AnnotationCommandsTest, ATextThatHadToMakeWayFollowsTheMouseFromWhereItIsSeen) {
+    DMAnnotationsOverlay& overlay = *View().GetCurrentImage()->GetAnnotationsOverlay();
+    for (int i = 0; i < 2; ++i)
+        overlay.AddAnnotation(std::make_unique<DMTextAnnotation>("N", POINT{20, 20}, true));
+    View().grab();
+    const auto& text = dynamic_cast<const DMTextAnnotation&>(*overlay.GetAnnotationList().back());
+    const RECT place = View().GetPixelManager().GetTextPlaces().at(&text);
+    ASSERT_NE(place, RECT({20, 20, 20 + place.Width(), 20 + place.Height()}));
+    const POINT middle{(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+    Drag(middle, {middle.x + 15, middle.y + 20});
+    EXPECT_NEAR(text.GetPosition().x, place.left + 15, 1);
+    EXPECT_NEAR(text.GetPosition().y, place.top + 20, 1);
+}
+
 TEST_F(AnnotationCommandsTest, ATextThatTheEndOfTheProgramInterruptsIsReadAtTheNextStart) {
     const test::ScriptedDialogs user({[&](platform::Dialog& dialog) {
         QTest::keyClicks(dialog.Control(6208), "Fracture");

@@ -8,7 +8,9 @@
 #include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 
+#include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <gtest/gtest.h>
 #include <map>
 
@@ -151,6 +153,47 @@ TEST(DMGdiTextPainter, NumbersOfLinesCloseToEachOtherKeepTheirOrder) {
     }
 }
 
+// A number at the line of another lesion would tell the size of that.
+TEST(DMGdiTextPainter, NumbersAreNearestToTheirOwnLines) {
+    using Line = std::pair<POINT, POINT>;
+    const auto getDistance = [](const RECT& text, const Line& line) {
+        double nearest = 1000;
+        for (int i = 0; i <= 50; ++i) {
+            const double x = line.first.x + (line.second.x - line.first.x) * i / 50.0;
+            const double y = line.first.y + (line.second.y - line.first.y) * i / 50.0;
+            const double right = std::max({text.left - x, x - text.right, 0.0});
+            const double down = std::max({text.top - y, y - text.bottom, 0.0});
+            nearest = std::min(nearest, std::hypot(right, down));
+        }
+        return nearest;
+    };
+    for (const std::vector<Line>& lines : std::vector<std::vector<Line>>{
+             {{{100, 100}, {130, 100}}, {{100, 108}, {160, 108}}},                           // the shorter above
+             {{{100, 100}, {160, 100}}, {{100, 105}, {130, 105}}},                           // and below
+             {{{100, 100}, {112, 100}}, {{106, 110}, {120, 110}}, {{112, 120}, {130, 120}}}, // a staircase
+             {{{100, 100}, {100, 130}}, {{120, 100}, {120, 133}}, {{140, 100}, {140, 136}}}, // upright
+             {{{100, 100}, {107, 100}},
+              {{113, 100}, {124, 100}},
+              {{100, 111}, {105, 111}},
+              {{113, 111}, {122, 111}}}}) {
+        Canvas canvas(300, 300);
+        TextPlaces places;
+        canvas.settings.textPlaces = &places;
+        DMOverlay overlay(OverlayType::Annotations);
+        std::vector<const DMTextAnnotation*> labels;
+        for (const auto& [start, end] : lines) {
+            auto length = std::make_unique<DMLengthMeasurementAnnotation>(start, end, true);
+            labels.push_back(&length->GetLabel());
+            overlay.AddAnnotation(std::move(length));
+        }
+        canvas.Paint(overlay);
+        for (std::size_t own = 0; own < lines.size(); ++own)
+            for (std::size_t other = 0; other < lines.size(); ++other)
+                EXPECT_LE(getDistance(places[labels[own]], lines[own]), getDistance(places[labels[own]], lines[other]))
+                    << labels[own]->GetText() << " at " << labels[other]->GetText();
+    }
+}
+
 // Each in two axes: the lower one's short axis is no size of the upper one.
 TEST(DMGdiTextPainter, NumbersStayAtTheLesionThatTheyBelongTo) {
     DMOverlay overlay(OverlayType::Annotations);
@@ -159,45 +202,36 @@ TEST(DMGdiTextPainter, NumbersStayAtTheLesionThatTheyBelongTo) {
         return &dynamic_cast<const DMLengthMeasurementAnnotation&>(*overlay.GetAnnotationList().back()).GetLabel();
     };
     Canvas canvas(300, 300);
-    TextPlaces places, alone;
-    canvas.settings.textPlaces = &alone;
-    struct Lesion {
-        const DMTextAnnotation *longAxis, *shortAxis;
-    };
-    std::vector<Lesion> lesions;
-    for (int y = 100; lesions.size() < 4; y += alone[lesions.front().longAxis].Height() * 3 / 2) {
-        lesions.push_back({measure({80, y}, {120, y}), measure({100, y - 13}, {100, y + 11})});
-        canvas.Paint(*lesions.back().longAxis);
-    }
+    TextPlaces places;
     canvas.settings.textPlaces = &places;
-    canvas.Paint(overlay);
-    for (const auto& [longAxis, shortAxis] : lesions) {
-        EXPECT_EQ(places[longAxis], alone[longAxis]);
-        EXPECT_NEAR(places[shortAxis].top, places[longAxis].top, 2 * places[longAxis].Height()) << shortAxis->GetText();
+    std::map<const DMTextAnnotation*, int> heights; // of the crossing points
+    for (const int y : {100, 116, 132, 148}) {
+        heights[measure({80, y}, {120, y})] = y;
+        heights[measure({100, y - 7}, {100, y + 6})] = y;
     }
+    canvas.Paint(overlay);
+    for (const auto& [label, y] : heights)
+        EXPECT_NEAR((places[label].top + places[label].bottom) / 2, y, 1.5 * places[label].Height())
+            << label->GetText();
 }
 
-// So that nobody takes it for a neighbour's
 TEST(DMGdiTextPainter, ANumberThatMakesWayIsJoinedToItsLine) {
     Canvas canvas(400, 400);
     TextPlaces places;
     canvas.settings.textPlaces = &places;
     DMOverlay overlay(OverlayType::Annotations);
-    std::vector<const DMTextAnnotation*> labels;
-    for (const int shift : {0, 10, 20}) {
-        auto line = std::make_unique<DMLengthMeasurementAnnotation>(POINT{200 + shift, 200 + shift},
-                                                                    POINT{225 + shift, 200 + shift}, true);
-        labels.push_back(&line->GetLabel());
-        overlay.AddAnnotation(std::move(line));
-    }
+    for (const int y : {200, 210})
+        overlay.AddAnnotation(std::make_unique<DMLengthMeasurementAnnotation>(POINT{200, y}, POINT{225, y}, true));
     canvas.Paint(overlay);
-    const RECT& moved = places[labels[1]];
-    EXPECT_NEAR((moved.top + moved.bottom) / 2, 210, 1);
-    ASSERT_LT(moved.right, 208);
+    const auto& upper = dynamic_cast<const DMLengthMeasurementAnnotation&>(*overlay.GetAnnotationList().front());
+    const RECT& moved = places[&upper.GetLabel()];
+    EXPECT_NEAR((moved.top + moved.bottom) / 2, 200, 1);
+    const bool isOnTheLeft = moved.right < 200;
+    ASSERT_TRUE(isOnTheLeft || moved.left > 225);
     int dots = 0;
-    for (int x = moved.right; x < 210; ++x)
-        dots += canvas.image.pixelColor(x, 210) != Canvas::ground;
-    EXPECT_GT(dots, 2);
+    for (int x = isOnTheLeft ? moved.right : 226; x < (isOnTheLeft ? 200 : moved.left); ++x)
+        dots += canvas.image.pixelColor(x, 200) != Canvas::ground;
+    EXPECT_GT(dots, 1);
 }
 
 TEST(DMGdiTextPainter, ANumberIsSeenAsLongAsAnEndOfItsLineIs) {
