@@ -7,6 +7,7 @@
 
 #include <QApplication>
 #include <QCheckBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QTest>
@@ -124,6 +125,7 @@ TEST(DMDicomAttributesEditDialog, AttributesAreAddedAndRemoved) {
         test::SavePicture(dialog, "attributes-date");
         Add(dialog, "StudyTime");
         test::SavePicture(dialog, "attributes-time");
+        EXPECT_EQ(Shown<QLabel>(dialog).text(), "Exact time");
         QTest::mouseClick(dialog.Control(platform::IDOK), Qt::LeftButton);
     });
     EXPECT_THAT(chosen,
