@@ -281,7 +281,8 @@ void ImageCommands::ArrangeToolBars(std::size_t monitor, const DMHangingProtocol
 
 void ImageCommands::ReleaseFormerImages() {
     if (document.GetQueries().ReleaseUnselectedImages() > 0)
-        DeselectFrames();
+        return DeselectFrames();
+    viewerManager.ShowSelectedFrameCount(); // some may have been closed
 }
 
 void ImageCommands::DeselectFrames() {

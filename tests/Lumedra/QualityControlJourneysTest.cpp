@@ -12,6 +12,7 @@
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Commands/WorkListCommandIds.h"
+#include "StudyDataModel/Images/DMFrameSelection.h"
 #include "Support/ForeignArchive.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
@@ -25,6 +26,7 @@
 #include <QLineEdit>
 #include <QTest>
 #include <QTimer>
+#include <QTreeWidget>
 #include <dcmtk/dcmdata/dctk.h>
 
 #include <csignal>
@@ -465,6 +467,40 @@ TEST_F(QualityControlJourneys, TwoImagesOfAStudyAreDeleted) {
         LogInAgain();
         Order(command::DeleteSelectedImages, confirm);
         EXPECT_EQ(countImages(), "A1 2");
+    });
+}
+
+TEST_F(QualityControlJourneys, ImagesThatWereClosedAreNotDeletedWithTheOneThatIsShown) {
+    Work([&] {
+        const DMFrameSelection& selection = document->GetFrameSelection();
+        const auto open = [&]() -> DMFrameView& {
+            Execute(command::ViewImages);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->AreImagesShown(); }));
+            for (platform::View* const each : document->GetViews())
+                if (auto* const view = dynamic_cast<DMFrameView*>(each); view && view->GetCurrentImage())
+                    return *view;
+            throw std::out_of_range("no image is shown");
+        };
+        Choose("Hansen, Anna");
+        ChooseRows(level::Image, 4, {1, 2});
+        open().OnCmdMsg(command::SelectAll, 0, {});
+        EXPECT_EQ(selection.GetCount(), 2);
+        ClickHangingProtocol(*window, "2 X 2");
+        open();
+        EXPECT_EQ(selection.GetCount(), 2) << "they only hang elsewhere";
+
+        ChooseRows(level::Image, 2, {2});
+        DMFrameView& shown = open();
+        EXPECT_THAT(selection.GetSelectedImages(), ElementsAre(shown.GetCurrentImage()));
+        std::vector<int> listed;
+        const ScriptedDialogs user(std::vector<Step>(2, [&](platform::Dialog& dialog) {
+            listed.push_back(dialog.Control<QTreeWidget>(listOfDeleted)->topLevelItemCount());
+            Click(platform::IDCANCEL)(dialog);
+        }));
+        const ScriptedMessageBoxes boxes{}; // the slice that was never opened is not awaited
+        shown.OnCmdMsg(command::DeleteSelectedImages, 0, {});
+        shown.OnCmdMsg(command::DeleteLoadedImages, 0, {});
+        EXPECT_THAT(listed, ElementsAre(1, 1));
     });
 }
 

@@ -183,7 +183,7 @@ bool IsStudyRead(DMFrameView& view) {
 bool IsSelectionComplete(DMLumedraDoc& document) {
     std::size_t missing = 0;
     for (const auto* const series : document.GetFrameSelection().GetSeriesOfSelectAll())
-        missing += document.GetDisplaySets().CountMissingImages(*series);
+        missing += document.GetDisplaySets().CountMissingExpectedImages(*series);
     return missing == 0 ||
            platform::ShowMessageBox({.text = "Images of the selected series that are still to come, or could not be "
                                              "loaded: " +

@@ -141,6 +141,13 @@ std::vector<DMDicomTreeElement*> DMDisplaySetManager::GetExpectedImages(const DM
     return container == containers.end() ? std::vector<DMDicomTreeElement*>() : container->GetExpectedImages();
 }
 
+std::vector<DMDicomTreeElement*> DMDisplaySetManager::GetExpectedImages() const {
+    std::vector<DMDicomTreeElement*> images;
+    for (const auto& container : containers)
+        std::ranges::copy(container.GetExpectedImages(), std::back_inserter(images));
+    return images;
+}
+
 bool DMDisplaySetManager::HasAllImages(const DMDicomTreeElement& series) const {
     const auto container = std::ranges::find(containers, &series, &DMSeriesDisplaySetContainer::GetSeries);
     return container != containers.end() && container->HasAllImages();
@@ -188,6 +195,10 @@ std::size_t DMDisplaySetManager::CountMissingImages(const DMDicomTreeElement& an
             for (const auto& image : series->GetChildren())
                 images.insert(image.get());
     return static_cast<std::size_t>(std::ranges::count_if(images, IsMissing));
+}
+
+std::size_t DMDisplaySetManager::CountMissingExpectedImages(const DMDicomTreeElement& series) const {
+    return static_cast<std::size_t>(std::ranges::count_if(GetExpectedImages(series), IsMissing));
 }
 
 DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetUnloadedDisplaySets() const {

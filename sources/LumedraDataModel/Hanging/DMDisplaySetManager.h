@@ -40,7 +40,8 @@ public:
     // What was selected when they were made. The user may have selected others since, for what he will open next.
     std::vector<DMDicomTreeElement*> GetStudies() const;
     std::vector<DMDicomTreeElement*> GetExpectedImages(const DMDicomTreeElement& series) const;
-    bool HasAllImages(const DMDicomTreeElement& series) const; // that are expected
+    std::vector<DMDicomTreeElement*> GetExpectedImages() const; // of all opened series
+    bool HasAllImages(const DMDicomTreeElement& series) const;  // that are expected
     bool MergeDisplaySets(); // those of a series with the same frames become one; false when there were none
 
     // To be called before elements of the work list below the ancestor are deleted.
@@ -73,6 +74,7 @@ public:
     DisplaySets GetMissedDisplaySets() const;
     // Of a study or series: still to come, or not to be had
     std::size_t CountMissingImages(const DMDicomTreeElement& ancestor) const;
+    std::size_t CountMissingExpectedImages(const DMDicomTreeElement& series) const; // without those never opened
     bool AreSelectedImagesLoaded() const; // all but presentation states and key objects; false when there are none
 
 private:

@@ -71,8 +71,11 @@ bool ImageHanging::BuildDisplaySets() {
         FindMatchingHangingProtocols(true); // the monitors have changed since it was selected
         SelectMatchingHangingProtocol();
     }
-    return displaySets.BuildDisplaySets(
-        GetShownMonitors(*settings.hangingProtocolManager.GetSelectedHangingProtocol(), settings.monitorManager));
+    if (!displaySets.BuildDisplaySets(
+            GetShownMonitors(*settings.hangingProtocolManager.GetSelectedHangingProtocol(), settings.monitorManager)))
+        return false;
+    document.GetFrameSelection().KeepOnly(displaySets.GetExpectedImages()); // nobody sees the others any more
+    return true;
 }
 
 bool ImageHanging::MergeDisplaySets() {

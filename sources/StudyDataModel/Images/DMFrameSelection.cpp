@@ -68,6 +68,15 @@ void DMFrameSelection::DeselectFrame(const DMFrame& frame) {
     }
 }
 
+void DMFrameSelection::KeepOnly(const std::vector<DMDicomTreeElement*>& images) {
+    const std::set<const DMDicomTreeElement*> kept(images.begin(), images.end());
+    std::erase_if(numbersByFrame, [&](const auto& entry) { return !kept.contains(entry.first.first); });
+    std::erase_if(framesByNumber, [&](const auto& entry) { return !kept.contains(entry.second.first); });
+    std::erase_if(growingLists, [&](const auto& growing) {
+        return std::ranges::none_of(growing.second, [&](const auto& frame) { return IsSelected(*frame); });
+    });
+}
+
 void DMFrameSelection::Append(const DMFrame& frame) {
     DeselectFrame(frame);
     numbersByFrame.emplace(KeyOf(frame), ++lastNumber);

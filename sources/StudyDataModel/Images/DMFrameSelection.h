@@ -28,6 +28,7 @@ public:
     void SelectAll(const DMNavigatableFrameList& frames, const std::weak_ptr<const DMDisplaySet>& displaySet);
     bool OnImageAdded(DMImage& image, const std::weak_ptr<const DMDisplaySet>& displaySet); // true: it is selected
     void DeselectFrame(const DMFrame& frame);
+    void KeepOnly(const std::vector<DMDicomTreeElement*>& images); // of what is selected
 
     bool IsSelected(const DMFrame& frame) const { return numbersByFrame.contains(KeyOf(frame)); }
     bool AreAllSelected(const DMFrameList& frames) const;

@@ -26,16 +26,14 @@ DMImage& ToImage(DMDicomTreeElement* element) {
 DMQCAction::Images FindImages(DMImage& image, int actionLevel) {
     if (actionLevel == level::Patient)
         return {&image};
-    if (actionLevel < level::Image || actionLevel > level::Patient)
+    if (actionLevel <= level::Image || actionLevel > level::Patient)
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "QC level is out of range for modifications.\n");
-    const bool onlyLoaded = actionLevel == level::Image;
-    auto* ancestor = image.GetAncestor(onlyLoaded ? level::Patient : actionLevel);
+    auto* ancestor = image.GetAncestor(actionLevel);
     if (!ancestor)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Ancestor is invalid.\n");
     DMQCAction::Images images;
     for (auto* element : ancestor->GetDescendants(level::Image))
-        if (auto& found = ToImage(element); !onlyLoaded || found.IsLoaded())
-            images.push_back(&found);
+        images.push_back(&ToImage(element));
     return images;
 }
 

@@ -65,8 +65,8 @@ public:
     void LogFailure(const std::string& text); // of one that the archive had accepted: it counts as failed, too
 
 protected:
-    // On all images of the patient, study or series that the image belongs to; at image level on those of its patient
-    // that are loaded. At patient level the image alone stands for the patient.
+    // On all images of the patient, study or series that the image belongs to. At patient level the image alone stands
+    // for the patient.
     DMQCAction(const std::string& description, const DMArchiveLocation& location, DMImage& image, int level);
     DMQCAction(const std::string& description, const DMArchiveLocation& location, const Images& images);
 

@@ -5,6 +5,7 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
@@ -200,6 +201,17 @@ void QualityControlCommands::OnUpdateLogout(platform::CommandState& state) {
 
 // Changes
 
+// Others stay loaded after the user has closed them.
+QualityControlCommands::Images QualityControlCommands::GetOpenedImages(const DMImage& image) const {
+    const auto* const patient = image.GetAncestor(level::Patient);
+    Images images;
+    for (auto* const element : document.GetDisplaySets().GetExpectedImages())
+        if (auto* const opened = dynamic_cast<DMImage*>(element);
+            opened && opened->IsLoaded() && opened->GetAncestor(level::Patient) == patient)
+            images.push_back(opened);
+    return images;
+}
+
 void QualityControlCommands::OnChange(unsigned id) {
     const ChangeCommand& command = GetChangeCommand(id);
     const DMArchiveLocation& location = *document.GetArchiveLocations().GetWorkingArchiveLocation();
@@ -212,8 +224,14 @@ void QualityControlCommands::OnChange(unsigned id) {
     DMImage* const image = FindImage(command.level);
     if (!image)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Image to QC is invalid.\n");
-    if (IsFoundOneMeant(command.level))
+    if (!IsFoundOneMeant(command.level))
+        return;
+    if (command.level == level::Image) {
+        const Images images = GetOpenedImages(*image);
+        Run(*MakeAction(command, location, images));
+    } else {
         Run(*MakeAction(command, location, *image, command.level));
+    }
 }
 
 void QualityControlCommands::Run(DMQCAction& action) {

@@ -18,7 +18,7 @@ public:
 
 protected:
     // An image of the one patient, study or series that a command is about; at image level, one of the patient whose
-    // loaded images it is about. Null when there is no such image, or when there are several such elements.
+    // opened images it is about. Null when there is no such image, or when there are several such elements.
     virtual DMImage* FindImage(int level) const;
     virtual Images GetSelectedImages() const;
     // Ask the user where he may be wrong.
@@ -36,6 +36,7 @@ private:
     void OnUpdateLogin(platform::CommandState& state);
     void OnLogout();
     void OnUpdateLogout(platform::CommandState& state);
+    Images GetOpenedImages(const DMImage& image) const; // of its patient, as far as they have come
     void OnChange(unsigned id);
     void OnUpdateChange(platform::CommandState& state);
     void OnImport();

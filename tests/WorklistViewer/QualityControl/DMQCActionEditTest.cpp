@@ -39,7 +39,8 @@ protected:
 
 TEST_F(DMQCActionEditTest, OffersWhatIsConfiguredFromItsLevelUp) {
     const auto offered = [&](int level) {
-        const auto action = MakeAction("A1", level);
+        const auto action =
+            level == level::Image ? DMQCActionEditExpert("Edit", location, GetImages("A1")) : MakeAction("A1", level);
         std::vector<std::uint32_t> tags;
         for (const auto* definition : action.GetEditableAttributes())
             tags.push_back(definition->tag);
