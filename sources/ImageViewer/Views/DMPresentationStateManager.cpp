@@ -1,6 +1,7 @@
 #include "ImageViewer/Views/DMPresentationStateManager.h"
 
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "ImageViewer/Views/MammogramOrientation.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "LumedraInfrastructure/Values/Conversions.h"
 #include "LumedraInfrastructure/Values/Numbers.h"
@@ -83,8 +84,8 @@ void DMPresentationStateManager::SetFrame(const DMFrame& newFrame) {
         ApplyPresentationState(own ? *own : isRestored ? *restored : viewPort, *this);
     }
     restored.reset();
-    if (HasOrientationOfItsOwn())
-        TakeOrientation(frame.GetImageTransformation());
+    if (const auto own = FindOrientationOfImage())
+        TakeOrientation(*own);
     if (followsImages || GetWindowLevel().GetWidth() == DMWindowLevel::NoWindow)
         SetWindowLevel(GetWindowOfImage());
     ValidateWindowLevel();
@@ -106,11 +107,14 @@ bool DMPresentationStateManager::IsScrolledTo(const DMFrame& newFrame) const {
 }
 
 void DMPresentationStateManager::FollowTurnedImage() {
-    TakeOrientation(HasOrientationOfItsOwn() ? frame.GetImageTransformation() : DMImageTransformation(&viewPort));
+    TakeOrientation(FindOrientationOfImage().value_or(DMImageTransformation(&viewPort)));
 }
 
-bool DMPresentationStateManager::HasOrientationOfItsOwn() const {
-    return !frame.GetAttributeValue(tag::Transforms).value_or("").empty();
+std::optional<DMImageTransformation> DMPresentationStateManager::FindOrientationOfImage() const {
+    if (!frame.GetAttributeValue(tag::Transforms).value_or("").empty())
+        return frame.GetImageTransformation();
+    const DMImageTransformation usual = GetUsualMammogramOrientation(frame);
+    return usual == DMImageTransformation() ? std::nullopt : std::optional(usual);
 }
 
 void DMPresentationStateManager::TakeOrientation(const DMImageTransformation& orientation) {

@@ -51,7 +51,7 @@ public:
 
 private:
     bool IsScrolledTo(const DMFrame& newFrame) const;
-    bool HasOrientationOfItsOwn() const; // the image
+    std::optional<DMImageTransformation> FindOrientationOfImage() const; // none: it lies as the viewport says
     void TakeOrientation(const DMImageTransformation& orientation);
     void SetMediator(std::unique_ptr<DMPipelineMediator> newMediator);
     friend void ApplyPresentationState(const DMViewPortPresentationState& state, DMPresentationStateManager& manager);

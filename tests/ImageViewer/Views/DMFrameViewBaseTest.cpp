@@ -11,6 +11,7 @@
 #include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
 #include "StudyDataModel/Hanging/CriteriumNames.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
+#include "StudyDataModel/Images/DMImageTransformation.h"
 #include "Support/ScriptedMessageBoxes.h"
 
 #include <QApplication>
@@ -195,6 +196,35 @@ TEST(DMFrameViewBase, BreastsTouchEachOtherInAGrid) {
         const float chestWall = isRight ? static_cast<float>(images.front()->GetColumns()) : 0;
         const int middle = isRight ? view.GetPixelManager().GetViewportSize().cx : 0;
         EXPECT_NEAR(view.GetState().GetTransformation().ImageToDisplay({chestWall, 0}).x, middle, 1);
+    }
+}
+
+// Or the same lesion would lie in the inner half of one and in the outer half of the other.
+TEST(DMFrameViewBase, MammogramsLieAlikeHoweverTheyAreStored) {
+    const struct {
+        std::size_t index; // right and left from above, right and left oblique
+        const char* stored;
+        DMImageTransformation shown;
+    } cases[] = {{0, "P\\L", {}},           {0, "A\\L", {0, true}}, {0, "P\\R", {180, true}},
+                 {0, "A\\R", {180, false}}, {1, "A\\R", {}},        {1, "A\\L", {180, true}},
+                 {2, "P\\FL", {}},          {2, "A\\F", {0, true}}, {3, "A\\HR", {180, true}},
+                 {3, "A\\FR", {}},          {3, "A", {}},           {0, "", {}}};
+    for (const auto& [index, stored, shown] : cases) {
+        samples::Images mammograms = samples::Mammography({.matrix = 32});
+        mammograms.at(index) = [make = mammograms.at(index), stored = stored] {
+            auto dataset = make();
+            dataset->putAndInsertString(DCM_PatientOrientation, stored);
+            return dataset;
+        };
+        ViewingStation station;
+        station.Show(mammograms, 2, 2);
+        DMFrameView& view = station.GetView(static_cast<int>(index));
+        const auto getOrientation = [&] { return DMImageTransformation(&view.GetState()); };
+        EXPECT_EQ(getOrientation(), shown) << index << ' ' << stored;
+        EXPECT_TRUE(view.OnCmdMsg(command::Flip, 0, {}));
+        EXPECT_FALSE(getOrientation() == shown) << "The user may turn it otherwise.";
+        EXPECT_TRUE(view.OnCmdMsg(command::ResetView, 0, {}));
+        EXPECT_EQ(getOrientation(), shown) << index << ' ' << stored;
     }
 }
 
