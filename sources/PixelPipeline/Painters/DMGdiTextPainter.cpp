@@ -64,14 +64,17 @@ void DMGdiTextPainter::DrawTextAnnotation(const DMTextAnnotation& annotation) {
 
 void DMGdiTextPainter::DrawLabels() {
     struct Placed {
-        const DMTextAnnotation& text;
+        const DMTextAnnotation* text;
         Lines lines;
         std::vector<POINT> points; // in view, where it may be joined to what it tells
         POINT corner;              // where it belongs
         RECT place;
         bool isShown;
+        int rank; // what somebody has written at a point stays there, but a long text would hide all numbers
     };
-    const RECT visible = platform::GetVisibleRect(device);
+    RECT visible = platform::GetVisibleRect(device);
+    const int pixel = static_cast<int>(settings.state.GetZoomFactor()) + 1; // places are whole pixels of the image
+    visible = {visible.left - pixel, visible.top - pixel, visible.right + pixel, visible.bottom + pixel};
     LabelPlaces places(GetView());
     std::vector<Placed> all, shown, crowded;
     for (const auto& [text, line] : std::exchange(labels, {})) {
@@ -89,18 +92,20 @@ void DMGdiTextPainter::DrawLabels() {
         // What is left of a number would tell another one.
         const bool isInView = visible.Contains(corner);
         const RECT home = GetRect(corner, lines.size);
+        const int rank = line ? 1 : lines.texts.size() > 1 ? 2 : 0;
         all.push_back(
-            {*text, std::move(lines), std::move(points), corner, isInView ? MoveIntoView(home) : home, isInView});
+            {text, std::move(lines), std::move(points), corner, isInView ? MoveIntoView(home) : home, isInView, rank});
     }
+    std::ranges::stable_sort(all, {}, &Placed::rank);
     for (Placed& label : all) {
-        const bool isDragged = label.text.GetTextOffset() != POINT(); // it stays with the mouse
+        const bool isDragged = label.text->GetTextOffset() != POINT(); // it stays with the mouse
         const bool isAtHome =
             label.isShown && (isDragged || places.Take(label.place, label.lines.height, label.corner));
         (isAtHome ? shown : crowded).push_back(std::move(label));
     }
     for (Placed& label : crowded) {
         if (const auto beside = places.TakeBeside(label.points, label.lines.size, label.lines.height)) {
-            DrawJoint(beside->joint, label.text);
+            DrawJoint(beside->joint, *label.text);
             label.place = beside->text;
             label.isShown = true;
         }
@@ -108,9 +113,9 @@ void DMGdiTextPainter::DrawLabels() {
     }
     for (const Placed& label : shown) {
         if (label.isShown)
-            Draw(label.lines, label.text, label.place);
+            Draw(label.lines, *label.text, label.place);
         if (settings.textPlaces)
-            (*settings.textPlaces)[&label.text] = settings.DeviceToImage(label.place);
+            (*settings.textPlaces)[label.text] = settings.DeviceToImage(label.place);
     }
 }
 

@@ -71,7 +71,10 @@ QRectF GetBounds(const QLineF& line) {
 }
 
 const QLineF* FindSubject(const std::vector<QLineF>& lines, QPointF point) {
-    const auto found = std::ranges::find_if(lines, [&](const QLineF& line) { return IsOn(line, point); });
+    const auto isPoint = [&](const QLineF& line) { return line.isNull() && line.p1() == point; };
+    auto found = std::ranges::find_if(lines, isPoint);
+    if (found == lines.end())
+        found = std::ranges::find_if(lines, [&](const QLineF& line) { return IsOn(line, point); });
     return found == lines.end() ? nullptr : &*found;
 }
 
@@ -108,8 +111,9 @@ bool LabelPlaces::Take(const RECT& text, int lineHeight, POINT point) {
     if (!HasTooManySubjects()) {
         const QLineF* const subject = FindSubject(lines, ToQPoint(point));
         const QRect surroundings = GrowUpwards(letters, lineHeight);
+        const bool isText = subject && subject->isNull(); // it may lie on a line: somebody has put it there
         for (const QLineF& line : lines)
-            if (Crosses(line, surroundings) && !IsOfSameLesion(line, subject))
+            if ((!isText || line.isNull()) && Crosses(line, surroundings) && !IsOfSameLesion(line, subject))
                 return false;
     }
     taken.push_back(letters);
@@ -169,7 +173,7 @@ bool LabelPlaces::HasTooManySubjects() const {
 // As if it were so much farther away; what is too much in any case is not counted to its end
 double LabelPlaces::GetPenalty(const Place& place, int lineHeight, const std::vector<Neighbour>& neighbours,
                                double tooMuch) const {
-    const double small = lineHeight, medium = 2 * small, large = 10 * small;
+    const double small = lineHeight, medium = 2 * small, large = 5 * small;
     // With its point at a corner it looks farther away.
     double penalty = IsCentred(place.text, place.joint.p1()) ? 0 : small;
     const int space = lineHeight / 4 + 1; // beside texts, where a joint may run

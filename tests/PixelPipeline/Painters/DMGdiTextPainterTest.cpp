@@ -234,6 +234,29 @@ TEST(DMGdiTextPainter, ANumberThatMakesWayIsJoinedToItsLine) {
     EXPECT_GT(dots, 1);
 }
 
+TEST(DMGdiTextPainter, ATextStaysBesideTheLesionThatItNames) {
+    DMOverlay overlay(OverlayType::Annotations);
+    for (const auto& [start, end] : {std::pair{POINT{100, 100}, POINT{124, 100}}, {POINT{112, 90}, POINT{112, 110}}})
+        overlay.AddAnnotation(std::make_unique<DMLengthMeasurementAnnotation>(start, end, true));
+    overlay.AddAnnotation(std::make_unique<DMTextAnnotation>("N1", POINT{118, 95}, true));
+    Canvas canvas(300, 300);
+    TextPlaces places;
+    canvas.settings.textPlaces = &places;
+    canvas.Paint(overlay);
+    const RECT& name = places.at(dynamic_cast<const DMTextAnnotation*>(overlay.GetAnnotationList().back().get()));
+    EXPECT_EQ(name.left, 118);
+    EXPECT_EQ(name.top, 95);
+}
+
+// Letters at the edges lie on whole pixels of the image, which are large when it is enlarged.
+TEST(DMGdiTextPainter, LettersAtTheEdgeStayInAnEnlargedImage) {
+    Canvas canvas;
+    canvas.state.SetZoomFactor(8);
+    canvas.settings.offset = {-5, 50};
+    canvas.Paint(DMTextAnnotation("R", {0, 0}, true));
+    EXPECT_GT(canvas.GetPainted().Width(), 0);
+}
+
 TEST(DMGdiTextPainter, ANumberIsSeenAsLongAsAnEndOfItsLineIs) {
     Canvas canvas;
     TextPlaces places;
