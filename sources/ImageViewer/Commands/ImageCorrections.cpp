@@ -33,8 +33,14 @@ private:
         return (isShownOneSelected || Confirms(others, "what is selected")) && IsSelectionComplete(document);
     }
 
-    // What was clicked may be on another monitor than the menu.
     bool IsFoundOneMeant(int level) const override {
+        return IsShownOneMeant(level) &&
+               (level != level::Image ||
+                AreOpenedImagesLoaded(*view.GetCurrentImage()->GetAncestor(level::Patient), document.GetDisplaySets()));
+    }
+
+    // What was clicked may be on another monitor than the menu.
+    bool IsShownOneMeant(int level) const {
         const bool isPatient = level == level::Patient || level == level::Image; // all his loaded images
         const int common = isPatient ? level::Patient : level;
         const auto* const shown = view.GetCurrentImage()->GetAncestor(common);

@@ -128,6 +128,16 @@ std::vector<DMImage*> GetLoadedImages(DMDicomTreeElement& study) {
     return images;
 }
 
+bool WantsWithoutMissing(std::size_t missing, const std::string& kindOfSeries) {
+    return missing == 0 ||
+           platform::ShowMessageBox({.text = "Images of the " + kindOfSeries +
+                                             " series that are still to come, or could not be loaded: " +
+                                             std::to_string(missing) + "\nGo on without them?",
+                                     .buttons = platform::MessageBoxButtons::YesNo,
+                                     .icon = platform::MessageBoxIcon::Warning,
+                                     .defaultIsNo = true}) == platform::IDYES;
+}
+
 } // namespace
 
 DMFrameView* FindViewOfStudy(DMFrameView& clicked) {
@@ -184,13 +194,14 @@ bool IsSelectionComplete(DMLumedraDoc& document) {
     std::size_t missing = 0;
     for (const auto* const series : document.GetFrameSelection().GetSeriesOfSelectAll())
         missing += document.GetDisplaySets().CountMissingExpectedImages(*series);
-    return missing == 0 ||
-           platform::ShowMessageBox({.text = "Images of the selected series that are still to come, or could not be "
-                                             "loaded: " +
-                                             std::to_string(missing) + "\nGo on without them?",
-                                     .buttons = platform::MessageBoxButtons::YesNo,
-                                     .icon = platform::MessageBoxIcon::Warning,
-                                     .defaultIsNo = true}) == platform::IDYES;
+    return WantsWithoutMissing(missing, "selected");
+}
+
+bool AreOpenedImagesLoaded(DMDicomTreeElement& patient, const DMDisplaySetManager& opened) {
+    std::size_t missing = 0;
+    for (const auto* const series : patient.GetDescendants(level::Series))
+        missing += opened.CountMissingExpectedImages(*series);
+    return WantsWithoutMissing(missing, "opened");
 }
 
 bool WithdrawsDiagnosed(DMFrameView& view) {

@@ -1,5 +1,7 @@
 #pragma once
 
+class DMDicomTreeElement;
+class DMDisplaySetManager;
 class DMFrameView;
 class DMLumedraDoc;
 struct ImageChanges;
@@ -17,6 +19,8 @@ bool IsStudyRead(DMFrameView& view);
 
 // Who has selected all images of a series while some were still to come is told how many he would go on without.
 bool IsSelectionComplete(DMLumedraDoc& document);
+// So is who means all opened images of a patient.
+bool AreOpenedImagesLoaded(DMDicomTreeElement& patient, const DMDisplaySetManager& opened);
 
 // A study that was marked as diagnosed by a wrong key would never be read.
 bool WithdrawsDiagnosed(DMFrameView& view);

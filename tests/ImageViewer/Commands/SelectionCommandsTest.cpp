@@ -92,6 +92,20 @@ TEST(SelectionCommands, AllImagesAreAlsoThoseThatAreStillToCome) {
     EXPECT_EQ(receive({5}), Images{images[0]});
 }
 
+TEST(SelectionCommands, WhoMeansAllLoadedImagesIsToldHowManyAreStillToCome) {
+    ViewingStation station;
+    const auto slices = CtSlices(4);
+    const ArchiveOfImages archive(station.document, slices);
+    const auto images = station.AddImages(slices);
+    station.Hang();
+    station.Receive(*images.front());
+    for (const unsigned id : {command::DeleteLoadedImages, command::MoveLoadedImages}) {
+        const test::ScriptedMessageBoxes boxes{platform::IDNO};
+        station.GetView().OnCmdMsg(id, 0, {});
+        EXPECT_THAT(boxes.Texts(), testing::ElementsAre(testing::HasSubstr("loaded: 3\n")));
+    }
+}
+
 namespace {
 
 // A reader comments a slice that an archive has, or had.
