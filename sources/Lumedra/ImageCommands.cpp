@@ -299,6 +299,7 @@ void ImageCommands::ShowLoadedImages(const std::vector<DMDicomTreeElement*>& ima
         if (image->IsLoaded())
             document.GetHanging().OnImageLoaded(*image);
     }
+    document.GetHanging().OnLoadedImagesFiled();
 }
 
 void ImageCommands::LoadImages(const std::vector<DMDicomTreeElement*>& images) {

@@ -158,6 +158,7 @@ inline void ViewingStation::Hang(const DMHangingProtocol& protocol) {
     for (auto* element : document.GetWorkList().GetSelectedImageElements())
         if (auto& image = dynamic_cast<DMImage&>(*element); image.IsLoaded())
             document.GetHanging().OnImageLoaded(image);
+    document.GetHanging().OnLoadedImagesFiled();
 }
 
 inline void ViewingStation::Receive(DMImage& image) {

@@ -109,6 +109,11 @@ void ImageHanging::OnImageLoaded(DMImage& image) {
         document.UpdateAllViews(nullptr, hint::FrameSelectionChanged);
 }
 
+void ImageHanging::OnLoadedImagesFiled() {
+    for (const DMDisplaySet* const displaySet : displaySets.GetDisplaySets(DMDisplaySetManager::Reports::Excluded))
+        document.GetFrameSelection().FollowStack(*displaySet);
+}
+
 bool ImageHanging::AreOnlyReportsOpened() const {
     return displaySets.GetAllDisplaySets(DMDisplaySetManager::Reports::Excluded).empty();
 }

@@ -29,6 +29,7 @@ public:
     bool MergeDisplaySets();
     std::vector<DMDicomTreeElement*> GetImageLoadOrder() const; // of the selected images
     void OnImageLoaded(DMImage& image);
+    void OnLoadedImagesFiled(); // into new display sets: all that were there before
 
 private:
     void Select(const DMHangingProtocol* match); // if there is one

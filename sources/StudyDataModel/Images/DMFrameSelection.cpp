@@ -1,5 +1,7 @@
 #include "StudyDataModel/Images/DMFrameSelection.h"
 
+#include "StudyDataModel/Hanging/DMDisplaySet.h"
+
 void DMFrameSelection::Clear() {
     numbersByFrame.clear();
     framesByNumber.clear();
@@ -59,6 +61,17 @@ bool DMFrameSelection::OnImageAdded(DMImage& image, const std::weak_ptr<const DM
         if (isNew(*place) || IsSelected(**place)) // those behind it stay behind it
             Append(**place);
     return true;
+}
+
+void DMFrameSelection::FollowStack(const DMDisplaySet& displaySet) {
+    const DMFrameList& frames = displaySet.GetFrameList();
+    const auto former = std::ranges::find_if(
+        growingLists, [&](const auto& growing) { return growing.first.expired() && growing.second == frames; });
+    if (former == growingLists.end() || frames.IsEmpty() || !frames.GetFirstFrame()->IsStackModality())
+        return;
+    auto followed = growingLists.extract(former);
+    followed.key() = displaySet.weak_from_this();
+    growingLists.insert(std::move(followed));
 }
 
 void DMFrameSelection::DeselectFrame(const DMFrame& frame) {

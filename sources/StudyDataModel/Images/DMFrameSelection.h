@@ -27,6 +27,9 @@ public:
     // These and all that are still to come to their display set, in the order of the list.
     void SelectAll(const DMNavigatableFrameList& frames, const std::weak_ptr<const DMDisplaySet>& displaySet);
     bool OnImageAdded(DMImage& image, const std::weak_ptr<const DMDisplaySet>& displaySet); // true: it is selected
+    // Another hanging protocol makes new display sets. The one with the images of a stack that was selected as a whole
+    // gets those that are still to come to it.
+    void FollowStack(const DMDisplaySet& displaySet);
     void DeselectFrame(const DMFrame& frame);
     void KeepOnly(const std::vector<DMDicomTreeElement*>& images); // of what is selected
 

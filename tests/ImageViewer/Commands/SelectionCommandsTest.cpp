@@ -92,6 +92,21 @@ TEST(SelectionCommands, AllImagesAreAlsoThoseThatAreStillToCome) {
     EXPECT_EQ(receive({5}), Images{images[0]});
 }
 
+TEST(SelectionCommands, AllImagesAreAlsoThoseThatComeAfterAnotherHangingProtocolWasChosen) {
+    ViewingStation station;
+    const auto images = station.AddImages(Join(InSeries("1.1", CtSlices(5)), InSeries("1.2", CtSlices(2))));
+    station.Hang();
+    for (const std::size_t index : {0, 1, 2})
+        station.Receive(*images[index]);
+    DMFrameSelection& selection = station.document.GetFrameSelection();
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::SelectAll, 0, {}));
+    selection.DeselectFrame(DMFrame(images[1], 1));
+    station.Hang(2, 2);
+    station.ReceiveAll();
+    EXPECT_THAT(selection.GetSelectedImages(),
+                testing::UnorderedElementsAre(images[0], images[2], images[3], images[4]));
+}
+
 TEST(SelectionCommands, WhoMeansAllLoadedImagesIsToldHowManyAreStillToCome) {
     ViewingStation station;
     const auto slices = CtSlices(4);
