@@ -39,20 +39,9 @@ std::string OppositeLetters(std::string letters) {
     return letters;
 }
 
-// As "L\P" or "AF\HL": where the rows and the columns of the image lead.
-std::string GetOrientation(const DMFrame& frame) {
-    std::string orientation, cosines;
-    frame.GetInstanceProperty(tag::PatientOrientation, orientation, "");
-    frame.GetInstanceProperty(tag::ImageOrientationPatient, cosines, "");
-    if (!orientation.empty() || cosines.empty())
-        return orientation;
-    // There is room for two letters of an oblique direction.
-    return OrientationLetters(DMVector3d(cosines)).substr(0, 2) + "\\" + OrientationLetters(DMVector3d(cosines, 3));
-}
-
 // Of the left, right, top and bottom edge; empty when the image does not tell.
 std::array<std::string, 4> ReadLetters(const DMFrame& frame) {
-    const std::string orientation = GetOrientation(frame);
+    const std::string orientation = GetPatientOrientation(frame);
     const auto backslash = orientation.find('\\');
     if (backslash != 1 && backslash != 2)
         return {};
@@ -89,6 +78,16 @@ RECT GetLabelArea(RECT area, const DMImageTransformation& transformation) {
 }
 
 } // namespace
+
+std::string GetPatientOrientation(const DMFrame& frame) {
+    std::string orientation, cosines;
+    frame.GetInstanceProperty(tag::PatientOrientation, orientation, "");
+    frame.GetInstanceProperty(tag::ImageOrientationPatient, cosines, "");
+    if (!orientation.empty() || cosines.empty())
+        return orientation;
+    // There is room for two letters of an oblique direction.
+    return OrientationLetters(DMVector3d(cosines)).substr(0, 2) + "\\" + OrientationLetters(DMVector3d(cosines, 3));
+}
 
 DMPositionOverlay::DMPositionOverlay(const DMFrame& frame, const RECT& imageArea,
                                      const DMImageTransformation& transformation)

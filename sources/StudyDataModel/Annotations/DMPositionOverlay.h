@@ -3,7 +3,12 @@
 #include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/Images/DMImageTransformation.h"
 
+#include <string>
+
 class DMFrame;
+
+// As "L\P" or "AF\HL": where the rows and the columns of the image lead. Empty when it does not tell.
+std::string GetPatientOrientation(const DMFrame& frame);
 
 // The letters at the edges of an image that tell which way the patient lies. Where it does not tell, a mirrored one
 // says that it is mirrored.

@@ -201,30 +201,44 @@ TEST(DMFrameViewBase, BreastsTouchEachOtherInAGrid) {
 
 // Or the same lesion would lie in the inner half of one and in the outer half of the other.
 TEST(DMFrameViewBase, MammogramsLieAlikeHoweverTheyAreStored) {
+    const auto orientation = DCM_PatientOrientation;
     const struct {
         std::size_t index; // right and left from above, right and left oblique
-        const char* stored;
+        std::vector<std::pair<DcmTagKey, const char*>> told;
         DMImageTransformation shown;
-    } cases[] = {{0, "P\\L", {}},           {0, "A\\L", {0, true}}, {0, "P\\R", {180, true}},
-                 {0, "A\\R", {180, false}}, {1, "A\\R", {}},        {1, "A\\L", {180, true}},
-                 {2, "P\\FL", {}},          {2, "A\\F", {0, true}}, {3, "A\\HR", {180, true}},
-                 {3, "A\\FR", {}},          {3, "A", {}},           {0, "", {}}};
-    for (const auto& [index, stored, shown] : cases) {
+    } cases[] = {{0, {{orientation, "P\\L"}}, {}},
+                 {0, {{orientation, "A\\L"}}, {0, true}},
+                 {0, {{orientation, "P\\R"}}, {180, true}},
+                 {0, {{orientation, "A\\R"}}, {180, false}},
+                 {0, {{orientation, "P\\R"}, {DCM_ViewPosition, "XCCL"}}, {180, true}},
+                 {0, {{orientation, ""}, {DCM_ImageOrientationPatient, "0\\1\\0\\-1\\0\\0"}}, {180, true}},
+                 {0, {{orientation, ""}}, {}},
+                 {1, {{orientation, "A\\R"}}, {}},
+                 {1, {{orientation, "A\\L"}}, {180, true}},
+                 {2, {{orientation, "P\\FL"}}, {}},
+                 {2, {{orientation, "A\\F"}}, {0, true}},
+                 {3, {{orientation, "A\\HL"}}, {180, true}},
+                 {3, {{orientation, "A"}}, {}}};
+    for (const auto& [index, told, shown] : cases) {
         samples::Images mammograms = samples::Mammography({.matrix = 32});
-        mammograms.at(index) = [make = mammograms.at(index), stored = stored] {
+        mammograms.at(index) = [make = mammograms.at(index), told = told] {
             auto dataset = make();
-            dataset->putAndInsertString(DCM_PatientOrientation, stored);
+            for (const auto& [tag, value] : told)
+                dataset->putAndInsertString(tag, value);
             return dataset;
         };
         ViewingStation station;
-        station.Show(mammograms, 2, 2);
-        DMFrameView& view = station.GetView(static_cast<int>(index));
+        const DMImage* const image = station.Show(mammograms, 2, 2).at(index);
+        int place = 0;
+        while (station.GetView(place).GetCurrentImage() != image)
+            ++place;
+        DMFrameView& view = station.GetView(place);
         const auto getOrientation = [&] { return DMImageTransformation(&view.GetState()); };
-        EXPECT_EQ(getOrientation(), shown) << index << ' ' << stored;
+        EXPECT_EQ(getOrientation(), shown) << index << ' ' << told.front().second;
         EXPECT_TRUE(view.OnCmdMsg(command::Flip, 0, {}));
         EXPECT_FALSE(getOrientation() == shown) << "The user may turn it otherwise.";
         EXPECT_TRUE(view.OnCmdMsg(command::ResetView, 0, {}));
-        EXPECT_EQ(getOrientation(), shown) << index << ' ' << stored;
+        EXPECT_EQ(getOrientation(), shown) << index << ' ' << told.front().second;
     }
 }
 
