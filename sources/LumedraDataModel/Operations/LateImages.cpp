@@ -442,7 +442,8 @@ std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Question>& que
         try {
             const auto patient = ReadNotedStudy(note);
             const auto& study = *patient->GetChildren().front();
-            ImageChanges changes = RememberImages(study, archive, ReadWantedSeries(note))(stop);
+            const auto records = IsFormer(note) ? Records::Counted : Records::LeftOut;
+            ImageChanges changes = RememberImages(study, archive, ReadWantedSeries(note), records)(stop);
             if (!archive.IsSameArchive(ReadNotedArchive(note))) { // what a new one has not got yet is not gone
                 changes.removed.clear();
                 changes.removedDocuments.clear();

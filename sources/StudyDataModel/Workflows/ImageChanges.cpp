@@ -347,7 +347,7 @@ Uids FindOthers(const Uids& images, const Uids& known) {
 }
 
 ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& presentSeries,
-                     const StudyInArchive& study) {
+                     const StudyInArchive& study, Records records) {
     ImageChanges changes;
     const auto remove = [&](const Series& series, Uids images) {
         (HasPictures(series.modality) ? changes.removed : changes.removedDocuments).merge(images);
@@ -368,7 +368,9 @@ ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& pr
             continue;
         auto [present, examinationRecords, corrections] = study.AskForImages(*answer);
         changes.corrections.merge(corrections);
-        Uids added = FindOthers(FindOthers(present, known.images), examinationRecords);
+        Uids added = FindOthers(present, known.images);
+        if (records == Records::LeftOut)
+            added = FindOthers(added, examinationRecords);
         if (IsReport(known.modality))
             changes.addedReports += added.size();
         if (HasPictures(known.modality) && !added.empty()) {
@@ -393,7 +395,8 @@ bool IsAnyPictureLeft(const SeriesByUid& known, const ImageChanges& changes) {
 }
 
 // Without what else has come for the patient
-ImageChanges FindChangesOfStudy(const KnownStudy& known, const StudyInArchive& present, const Uids& wantedSeries = {}) {
+ImageChanges FindChangesOfStudy(const KnownStudy& known, const StudyInArchive& present, const Uids& wantedSeries = {},
+                                Records records = Records::LeftOut) {
     auto presentSeries = present.AskForSeries();
     const auto presentStudies = present.AskForStudy();
     const auto newPatient = FindNewPatient(known, presentSeries, presentStudies);
@@ -402,7 +405,7 @@ ImageChanges FindChangesOfStudy(const KnownStudy& known, const StudyInArchive& p
             wantedSeries.empty() || wantedSeries.contains(GetUid(*series)) || known.series.contains(GetUid(*series));
         return !isWanted || IsOfAnyOf(*series, known.otherPatients);
     });
-    auto changes = Compare(known.series, presentSeries, present);
+    auto changes = Compare(known.series, presentSeries, present, records);
     changes.patient = newPatient;
     if (!newPatient && !changes.removed.empty() && !IsAnyPictureLeft(known.series, changes)) {
         const auto moved = present.AskForStudyOfImage(*changes.removed.begin());
@@ -458,13 +461,13 @@ ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMQueryProf
 }
 
 AskForChanges RememberImages(const DMDicomTreeElement& study, const DMArchiveLocation& archive,
-                             std::set<std::string> wantedSeries) {
-    return [known = std::make_shared<const KnownStudy>(study), archive,
-            wantedSeries = std::move(wantedSeries)](const std::stop_token& stop) {
+                             std::set<std::string> wantedSeries, Records records) {
+    return [known = std::make_shared<const KnownStudy>(study), archive, wantedSeries = std::move(wantedSeries),
+            records](const std::stop_token& stop) {
         DMDicomCommandFacade facade;
         facade.SetStopToken(stop);
         const StudyInArchive present(*known, archive, 5s, facade);
-        return FindChangesOfStudy(*known, present, wantedSeries);
+        return FindChangesOfStudy(*known, present, wantedSeries, records);
     };
 }
 

@@ -22,7 +22,7 @@ struct PatientChange {
 // What has become of a study and its images in the archive since the tree learnt of them: a scanner may still be
 // sending, quality control may have moved some to another patient, or given him all of the study.
 struct ImageChanges {
-    // Without what scanners write about the dose and the like, as it often comes last
+    // Without what scanners write about the dose and the like, as it often comes last, unless that is asked for
     std::set<std::string> added;             // their UIDs
     std::vector<std::string> extendedSeries; // by them: "9 Delayed 5 mm"
     std::size_t addedReports = 0;            // and comments, by others; those that were stored here are in the tree
@@ -40,12 +40,15 @@ struct ImageChanges {
     bool areUnknown = false;           // the archive was away, or too slow
 };
 
+// Pages that scanners write about the dose and the like: nobody has to read them, but they belong to their patient.
+enum class Records { LeftOut, Counted };
+
 // Asks the archive what has changed since the study was remembered, which may have left the tree by then, without other
 // studies. Of series that were not there only the wanted ones count, if any are named. For a thread that may wait for
 // it. Throws when the archive does not tell.
 using AskForChanges = std::function<ImageChanges(const std::stop_token&)>;
 AskForChanges RememberImages(const DMDicomTreeElement& study, const DMArchiveLocation& archive,
-                             std::set<std::string> wantedSeries = {});
+                             std::set<std::string> wantedSeries = {}, Records records = Records::LeftOut);
 
 // Where the archive has images that are gone from their study
 struct NewPlace {

@@ -750,6 +750,23 @@ TEST_F(DMQualityControlWizardTest, WhoMovesAStudyOrASeriesIsToldWhatItsScannerSe
         << "other series may stay where they are";
 }
 
+// Nobody has to read it, but it tells the dose of somebody else.
+TEST_F(DMQualityControlWizardTest, WhoMovesAStudyIsToldThatAPageAboutTheDoseHasComeLater) {
+    const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16});
+    Store({images.front()});
+    QueryWorkList();
+    DMQCActionMove move("", location, *GetImages("C1")[0], level::Study, false);
+    Run(move, {Click(platform::IDCANCEL), Enter(newPatientId, "R1", nextButton), Click(writeButton), WaitForEnd});
+    Store({images.back()}, {{tag::SeriesInstanceUID, "1.2.3"},
+                            {tag::SOPClassUID, UID_SecondaryCaptureImageStorage},
+                            {tag::SeriesDescription, "Dose Report"}});
+    const ScriptedMessageBoxes reports{platform::IDNO};
+    document.GetLateImages().Look();
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reports.Texts().empty(); }));
+    EXPECT_THAT(reports.Texts(), ElementsAre(AllOf(HasSubstr("since you moved some to Latz, Lola (R1): 1\n"),
+                                                   HasSubstr("Dose Report"))));
+}
+
 TEST_F(DMQualityControlWizardTest, WhoMovesOneSeriesAfterTheOtherIsToldWhatItsScannerSendsToAnyOfThem) {
     const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16});
     const auto sendToEachSeries = [&](const std::string& number) {
