@@ -36,6 +36,12 @@ std::pair<int, int> Grow(int start, int end, int size, int viewStart, int viewEn
     return {newStart, newStart + end - start + missing};
 }
 
+// Below the middle of its line, on the side where that does not run through the digits.
+RECT GetHomeOfNumber(POINT middle, POINT start, POINT end, SIZE size) {
+    const bool isFalling = (end.x - start.x) * (end.y - start.y) > 0;
+    return GetRect({isFalling ? middle.x - size.cx : middle.x, middle.y}, size);
+}
+
 auto FindTouched(const RECT& text, int lineHeight, const std::vector<QRect>& others) {
     const QRect room = FindRoom(text, lineHeight);
     return std::ranges::find_if(others, [&](const QRect& other) { return other.intersects(room); });
@@ -91,7 +97,7 @@ void DMGdiTextPainter::DrawLabels() {
         std::erase_if(points, [&](POINT point) { return !visible.Contains(point); });
         // What is left of a number would tell another one.
         const bool isInView = visible.Contains(corner);
-        const RECT home = GetRect(corner, lines.size);
+        const RECT home = GetHomeOfNumber(corner, start, end, lines.size);
         const int rank = line ? 1 : lines.texts.size() > 1 ? 2 : 0;
         all.push_back(
             {text, std::move(lines), std::move(points), corner, isInView ? MoveIntoView(home) : home, isInView, rank});

@@ -111,9 +111,11 @@ bool LabelPlaces::Take(const RECT& text, int lineHeight, POINT point) {
     if (!HasTooManySubjects()) {
         const QLineF* const subject = FindSubject(lines, ToQPoint(point));
         const QRect surroundings = GrowUpwards(letters, lineHeight);
+        const int space = lineHeight / 4 + 2; // the lines of its own lesion may touch it
+        const QRect inside = letters.adjusted(space, 0, -space, 0);
         const bool isText = subject && subject->isNull(); // it may lie on a line: somebody has put it there
         for (const QLineF& line : lines)
-            if ((!isText || line.isNull()) && Crosses(line, surroundings) && !IsOfSameLesion(line, subject))
+            if ((!isText || line.isNull()) && Crosses(line, IsOfSameLesion(line, subject) ? inside : surroundings))
                 return false;
     }
     taken.push_back(letters);

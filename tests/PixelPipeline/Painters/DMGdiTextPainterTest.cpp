@@ -13,6 +13,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 #include <map>
+#include <numbers>
 
 namespace {
 
@@ -213,6 +214,38 @@ TEST(DMGdiTextPainter, NumbersStayAtTheLesionThatTheyBelongTo) {
     for (const auto& [label, y] : heights)
         EXPECT_NEAR((places[label].top + places[label].bottom) / 2, y, 1.5 * places[label].Height())
             << label->GetText();
+}
+
+// 81.0 with a line through its last digit would read 81.8.
+TEST(DMGdiTextPainter, NoLineRunsThroughANumberOfItsLesion) {
+    constexpr double pi = std::numbers::pi;
+    for (const double shortAxis : {0.0, 40.0})
+        for (double angle = 0; angle < pi; angle += pi / 12) {
+            DMOverlay overlay(OverlayType::Annotations);
+            std::vector<QLineF> lines;
+            const auto measure = [&](double direction, double length) {
+                const int x = std::lround(length / 2 * std::cos(direction));
+                const int y = std::lround(length / 2 * std::sin(direction));
+                const POINT start{200 - x, 200 - y}, end{200 + x, 200 + y};
+                lines.emplace_back(start.x, start.y, end.x, end.y);
+                overlay.AddAnnotation(std::make_unique<DMLengthMeasurementAnnotation>(start, end, true));
+            };
+            measure(angle, 90);
+            if (shortAxis > 0)
+                measure(angle + pi / 2, shortAxis);
+            Canvas canvas(400, 400);
+            TextPlaces places;
+            canvas.settings.textPlaces = &places;
+            canvas.Paint(overlay);
+            for (const auto& [text, place] : places) {
+                const QRectF digits = platform::ToQRect(place).adjusted(3, place.Height() / 4, -3, -place.Height() / 4);
+                for (const QLineF& line : lines)
+                    for (const QLineF& diagonal : {QLineF(digits.topLeft(), digits.bottomRight()),
+                                                   QLineF(digits.bottomLeft(), digits.topRight())})
+                        EXPECT_NE(line.intersects(diagonal, nullptr), QLineF::BoundedIntersection)
+                            << text->GetText() << " at " << angle;
+            }
+        }
 }
 
 TEST(DMGdiTextPainter, ANumberThatMakesWayIsJoinedToItsLine) {
