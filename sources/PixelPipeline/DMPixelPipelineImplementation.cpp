@@ -4,6 +4,7 @@
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/FrameRenderer.h"
 #include "PixelPipeline/Values/DMHologicLUTSetting.h"
+#include "PixelPipeline/Values/EvenUptake.h"
 #include "Platform/Drawing/Drawing.h"
 #include "Platform/Texts/TextCase.h"
 #include "StudyDataModel/Images/DMFrameList.h"
@@ -55,11 +56,12 @@ DMWindowLevel ReadStoredWindow(const DMDataset& dataset) {
     return {centre, width};
 }
 
-// Uptake is compared with that of other examinations: all have the window of the one that was opened first.
-const DMWindowLevel* FindWindowOfOtherPet(const DMImage& image) {
+// Uptake is compared with that of other examinations: all have the window of the one that was opened first, in
+// proportion to what was injected.
+std::optional<DMWindowLevel> FindWindowOfOtherPet(const DMImage& image) {
     auto* const patient = image.GetAncestor(level::Patient);
     if (!patient || GetText(*image.GetDataset(), tag::Modality) != "PT")
-        return nullptr;
+        return std::nullopt;
     const auto isAlike = [&](const DMImage& other) {
         return std::ranges::all_of(std::array{tag::Modality, tag::Units, tag::SeriesDescription}, [&](auto tag) {
             return GetText(*other.GetDataset(), tag) == GetText(*image.GetDataset(), tag);
@@ -71,10 +73,15 @@ const DMWindowLevel* FindWindowOfOtherPet(const DMImage& image) {
             continue;
         const DMImage* const middle = dynamic_cast<DMImage&>(*first).GetStackFromMiddle().front();
         const DMWindowLevel* const window = middle->GetWindowOfPixels();
-        if (middle->IsLoaded() && window && window->GetWidth() > 0 && isAlike(*middle))
-            return window;
+        if (!middle->IsLoaded() || !window || window->GetWidth() <= 0 || !isAlike(*middle))
+            continue;
+        const auto own = FindEvenUptake(*image.GetDataset()), other = FindEvenUptake(*middle->GetDataset());
+        const double proportion = own && other ? *own / *other : 1;
+        constexpr double mostLikely = 20; // some devices tell the dose in another unit
+        if (std::max(proportion, 1 / proportion) <= mostLikely)
+            return DMWindowLevel(window->GetCenter() * proportion, window->GetWidth() * proportion);
     }
-    return nullptr;
+    return std::nullopt;
 }
 
 } // namespace
@@ -163,7 +170,7 @@ DMWindowLevel DMPixelPipelineImplementation::FindWindowOfStack() const {
             const int middleFrame = static_cast<int>(other->GetFrameList()->GetFrameCount() / 2 + 1);
             const DMPixelPipelineImplementation pipeline(*other, middleFrame);
             const DMWindowLevel stored = ReadStoredWindow(pipeline.dataset);
-            const DMWindowLevel* const compared = FindWindowOfOtherPet(*other);
+            const auto compared = FindWindowOfOtherPet(*other);
             other->SetWindowOfPixels(compared                ? *compared
                                      : stored.GetWidth() > 0 ? stored
                                                              : pipeline.SpanValues(pipeline.pixels.FindSamples()));

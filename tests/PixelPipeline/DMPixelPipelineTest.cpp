@@ -175,8 +175,11 @@ public:
 
     DMWindowLevel FindWindow(int number, const Words& samples, Values values = {}) {
         values.emplace_back(tag::InstanceNumber, std::to_string(number));
+        return FindWindow(GrayImage(static_cast<int>(samples.size()), 1, samples, values));
+    }
+    DMWindowLevel FindWindow(std::unique_ptr<DMDataset> dataset) {
         auto image = std::make_unique<DMImage>();
-        image->SetDataset(GrayImage(static_cast<int>(samples.size()), 1, samples, values));
+        image->SetDataset(std::move(dataset));
         series.AddChild(std::move(image));
         auto& added = dynamic_cast<DMImage&>(*series.GetChildren().back());
         added.ValidateDataset();
@@ -241,6 +244,22 @@ TEST(DMPixelPipeline, PetOfOnePatientIsEquallyBrightInAllExaminations) {
     EXPECT_EQ(today.FindWindow(1, {0, 500}, activity), DMWindowLevel(250, 500));
     EXPECT_EQ(earlier.FindWindow(1, {0, 4000}, activity), DMWindowLevel(250, 500));
     EXPECT_EQ(uncorrected.FindWindow(1, {0, 4000}, counts), DMWindowLevel(2000, 4000));
+}
+
+TEST(DMPixelPipeline, PetWithAnotherDoseHasAWindowInProportion) {
+    DMDicomTreeElement patient(level::Patient);
+    const auto findWindow = [&](const std::string& dose, std::uint16_t greatest) {
+        auto image = GrayImage(
+            2, 1, {0, greatest},
+            {{tag::Modality, "PT"}, {tag::Units, "BQML"}, {tag::PatientWeight, "75"}, {tag::InstanceNumber, "1"}});
+        image->SetSequenceItemString(tag::RadiopharmaceuticalInformationSequence, tag::RadionuclideTotalDose, dose);
+        patient.AddChild(std::make_unique<DMDicomTreeElement>(level::Study));
+        return Series("PT", *patient.GetChildren().back()).FindWindow(std::move(image));
+    };
+    EXPECT_EQ(findWindow("300000000", 1000), DMWindowLevel(500, 1000));
+    EXPECT_EQ(findWindow("150000000", 4000), DMWindowLevel(250, 500));
+    EXPECT_EQ(findWindow("300", 4000), DMWindowLevel(2000, 4000)) << "of a device that tells MBq";
+    EXPECT_EQ(findWindow("", 4000), DMWindowLevel(500, 1000));
 }
 
 TEST(DMPixelPipeline, EachRadiographHasItsOwnWindow) {

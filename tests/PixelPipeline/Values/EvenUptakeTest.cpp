@@ -1,0 +1,42 @@
+#include "PixelPipeline/Values/EvenUptake.h"
+
+#include "PixelPipeline/SmallImage.h"
+
+#include <gtest/gtest.h>
+
+// Of 300 MBq in 75 kg, with a half-life of 100 minutes
+TEST(EvenUptake, IsWhatIsLeftOfTheDoseWhenTheScanBegins) {
+    struct Case {
+        std::string injected, series, acquisition, decayCorrection;
+        double uptake;
+    };
+    for (const auto& [injected, series, acquisition, decayCorrection, uptake] :
+         {Case{"100000.00", "114000", "114500", "START", 2000},
+          {"100000", "132000", "114000", "START", 2000}, // reconstructed later
+          {"233000", "011000.50", "011000", "START", 2000},
+          {"100000", "114000", "114000", "ADMIN", 4000},
+          {"", "114000", "114000", "START", 4000}}) {
+        const auto image = GrayImage(1, 1, {0},
+                                     {{tag::Units, "BQML"},
+                                      {tag::PatientWeight, "75"},
+                                      {tag::SeriesTime, series},
+                                      {tag::AcquisitionTime, acquisition},
+                                      {tag::DecayCorrection, decayCorrection}});
+        DMDataset injection;
+        injection.SetValue(tag::RadiopharmaceuticalStartTime, injected);
+        injection.SetValue(tag::RadionuclideTotalDose, "300000000");
+        injection.SetValue(tag::RadionuclideHalfLife, "6000");
+        image->AddSequenceItem(tag::RadiopharmaceuticalInformationSequence, injection);
+        EXPECT_NEAR(FindEvenUptake(*image).value_or(0), uptake, 0.1) << series << decayCorrection;
+    }
+}
+
+TEST(EvenUptake, NeedsDoseAndWeight) {
+    const Values withWeight{{tag::Units, "BQML"}, {tag::PatientWeight, "75"}};
+    EXPECT_FALSE(FindEvenUptake(*GrayImage(1, 1, {0}, withWeight)));
+    for (const Values& values : {Values{{tag::Units, "BQML"}}, {{tag::Units, "CNTS"}, {tag::PatientWeight, "75"}}}) {
+        const auto image = GrayImage(1, 1, {0}, values);
+        image->SetSequenceItemString(tag::RadiopharmaceuticalInformationSequence, tag::RadionuclideTotalDose, "3e8");
+        EXPECT_FALSE(FindEvenUptake(*image));
+    }
+}
