@@ -58,11 +58,12 @@ void Arm(const platform::Document& document, std::optional<ArmedTool> tool) {
         }
 }
 
-// The detector behind a patient shows him larger than he is, but never several times as large, and slices have their
-// true size. Where the length makes the image higher than its detector, or that much lower, the user decides.
+// The detector behind a patient shows him larger than he is, but never several times as large; breasts lie close to it,
+// and slices have their true size. Where the length makes the image higher than its detector, or that much lower, the
+// user decides.
 bool IsLikely(double millimetres, double imageHeight, const DMImage& image) {
     constexpr double inaccuracy = 1.02;
-    const double greatestMagnification = image.IsXRayShadow() ? 5 : inaccuracy;
+    const double greatestMagnification = !image.IsXRayShadow() ? inaccuracy : image.IsMammogram() ? 2 : 5;
     constexpr unsigned useAllTheSame = 6121;
     const double told = image.GetToldHeight().value_or(imageHeight);
     if (imageHeight <= inaccuracy * told && imageHeight * greatestMagnification >= told)

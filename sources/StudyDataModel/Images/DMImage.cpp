@@ -487,6 +487,10 @@ bool DMImage::IsBreast() const {
     return GetText(tag::BodyPartExamined) == "BREAST";
 }
 
+bool DMImage::IsMammogram() const {
+    return IsBreast() || GetText(tag::Modality) == "MG";
+}
+
 bool DMImage::IsColor() const {
     const std::string interpretation = GetText(tag::PhotometricInterpretation), samples = GetText(tag::SamplesPerPixel);
     const bool hasColours = interpretation == "RGB" || interpretation.starts_with("YBR_");
@@ -576,7 +580,7 @@ bool DMImage::IsPixelSpacingAtDetector() const {
 double DMImage::GetMagnification() const {
     constexpr double leastMagnified = 1.3; // a breast has some thickness
     const double factor = LeadingNumber(GetText(tag::EstimatedRadiographicMagnificationFactor));
-    return factor >= leastMagnified && (IsBreast() || GetText(tag::Modality) == "MG") ? factor : 1;
+    return factor >= leastMagnified && IsMammogram() ? factor : 1;
 }
 
 // Archives may fill the calibration with the pixel spacing, as pixels in a metre.

@@ -524,6 +524,13 @@ TEST_F(CalibrationTest, ALengthThatMakesASliceSmallerThanItIsIsAskedAbout) {
     EXPECT_DOUBLE_EQ(Calibrate(), 5.5);
 }
 
+TEST_F(CalibrationTest, ALengthThatMakesABreastLessThanHalfAsLargeIsAskedAbout) {
+    View().GetCurrentImage()->SetAttributeValue(tag::Modality, "MG");
+    const test::ScriptedDialogs user({TypeLength("50"), TypeLength("60")});
+    const test::ScriptedMessageBoxes boxes{platform::IDNO};
+    EXPECT_DOUBLE_EQ(Calibrate(), 3);
+}
+
 // Only its region says that its pixels are twice as high as wide.
 class HighPixelsTest : public AnnotationCommandsTest {
 protected:
