@@ -64,7 +64,8 @@ public:
         const bool isRefused = code == DMDicomErrorCode::INVALID_PRESENTATION_CONTEXT;
         if (isRefused)
             NoteService(false);
-        const bool isHopeless = isRefused || (queue.LacksService(*queue.sent) && IsAboutArchive(code));
+        const bool isAbsent = code == DMDicomErrorCode::ARCHIVE_NOT_FOUND;
+        const bool isHopeless = isRefused || (isAbsent && queue.LacksService(*queue.sent));
         if (queue.sent->IsMark() && isHopeless) {
             const std::string broken = queue.DescribePromisedMarks();
             if (!std::exchange(queue.isLackTold, true) || !broken.empty())
@@ -75,12 +76,11 @@ public:
             TellRefusal(isHopeless && !isRefused ? DMException(code, DescribeLack()) : exception, element);
             return queue.OnEnd(&exception);
         }
-        const bool isThere = code != DMDicomErrorCode::ARCHIVE_NOT_FOUND;
         const bool isMissing = code == DMDicomErrorCode::OBJECT_NOT_FOUND && queue.sent->HasMovedLately();
         const DMException missing(code, "The archive has moved, and may get the study later.");
-        if (const std::string news = queue.TakeNewsOfDelay(isThere ? silentTime : 0min); !news.empty())
-            Tell((isThere ? "The archive has not stored this yet. It is tried again:"
-                          : "This will be stored as soon as the archive can be reached:") +
+        if (const std::string news = queue.TakeNewsOfDelay(isAbsent ? 0min : silentTime); !news.empty())
+            Tell((isAbsent ? "This will be stored as soon as the archive can be reached:"
+                           : "The archive has not stored this yet. It is tried again:") +
                      news,
                  isMissing ? missing : exception, element);
         queue.PutOff(code);

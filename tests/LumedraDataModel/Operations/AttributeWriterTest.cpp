@@ -260,6 +260,16 @@ TEST_F(AttributeWriterTest, AnArchiveThatIsBusyOrFullGetsItsValuesLaterWithoutAW
     EXPECT_THAT(log.errorText, IsEmpty());
 }
 
+TEST_F(AttributeWriterTest, AnArchiveThatHasRefusedOnceGetsItsValuesLaterWhenItIsBusy) {
+    archive.Order("fault set refuse times 1");
+    Store(tag::StudyDescription, "Chest");
+    ASSERT_TRUE(WaitForIdle());
+    archive.Order("fault set status 0xA700 times 1");
+    Store(tag::StudyDescription, "Knee");
+    ASSERT_TRUE(WaitForIdle());
+    EXPECT_THAT(ends, ElementsAre("Chest refused", "Knee"));
+}
+
 TEST_F(AttributeWriterTest, AnArchiveThatHangsHoldsUpNoOther) {
     const test::PracticeArchive other({.objects = {StudyFolder()}});
     DMArchiveLocation otherLocation("Other", "127.0.0.1", other.AeTitle(), other.Port(), ArchiveLocationType::Archive,
