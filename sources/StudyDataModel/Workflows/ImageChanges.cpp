@@ -373,7 +373,8 @@ ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& pr
             added = FindOthers(added, examinationRecords);
         if (IsReport(known.modality))
             changes.addedReports += added.size();
-        if (HasPictures(known.modality) && !added.empty()) {
+        const bool isRecordCounted = records == Records::Counted && !examinationRecords.empty();
+        if ((HasPictures(known.modality) || isRecordCounted) && !added.empty()) {
             changes.added.merge(added);
             changes.extendedSeries.push_back(ReadAnswer(*answer, tag::SeriesNumber).value_or("") + " " +
                                              ReadAnswer(*answer, tag::SeriesDescription).value_or(""));

@@ -40,7 +40,8 @@ struct ImageChanges {
     bool areUnknown = false;           // the archive was away, or too slow
 };
 
-// Pages that scanners write about the dose and the like: nobody has to read them, but they belong to their patient.
+// Pages and reports that scanners write about the dose and the like: nobody has to read them, but they belong to their
+// patient.
 enum class Records { LeftOut, Counted };
 
 // Asks the archive what has changed since the study was remembered, which may have left the tree by then, without other

@@ -730,8 +730,7 @@ TEST_F(DMQualityControlWizardTest, WhoMovesOrDeletesAStudyHearsOfImagesThatHaveC
 
 TEST_F(DMQualityControlWizardTest, WhoMovesAStudyOrASeriesIsToldWhatItsScannerSendsToTheFormerPatientLater) {
     const auto moveAndGoOnSending = [&](const std::string& patientId, int level) {
-        const auto slices =
-            samples::CtThorax({.patient = {.id = patientId, .name = "Latz^Lola"}, .matrix = 16, .images = 3});
+        const auto slices = samples::CtThorax({.patient = {.id = patientId, .name = "Latz^Lola"}, .matrix = 16});
         Store({slices.begin(), slices.end() - 1});
         QueryWorkList();
         DMQCActionMove move("", location, *GetImages(patientId)[0], level, false);
@@ -751,7 +750,7 @@ TEST_F(DMQualityControlWizardTest, WhoMovesAStudyOrASeriesIsToldWhatItsScannerSe
 }
 
 // Nobody has to read it, but it tells the dose of somebody else.
-TEST_F(DMQualityControlWizardTest, WhoMovesAStudyIsToldThatAPageAboutTheDoseHasComeLater) {
+TEST_F(DMQualityControlWizardTest, WhoMovesAStudyIsToldThatTheDoseHasComeLater) {
     const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16});
     Store({images.front()});
     QueryWorkList();
@@ -760,11 +759,16 @@ TEST_F(DMQualityControlWizardTest, WhoMovesAStudyIsToldThatAPageAboutTheDoseHasC
     Store({images.back()}, {{tag::SeriesInstanceUID, "1.2.3"},
                             {tag::SOPClassUID, UID_SecondaryCaptureImageStorage},
                             {tag::SeriesDescription, "Dose Report"}});
+    Store({images.back()}, {{tag::SeriesInstanceUID, "1.2.4"},
+                            {tag::SOPInstanceUID, "1.2.4.1"},
+                            {tag::SOPClassUID, UID_XRayRadiationDoseSRStorage},
+                            {tag::Modality, "SR"},
+                            {tag::SeriesDescription, "Exposure"}});
     const ScriptedMessageBoxes reports{platform::IDNO};
     document.GetLateImages().Look();
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reports.Texts().empty(); }));
-    EXPECT_THAT(reports.Texts(), ElementsAre(AllOf(HasSubstr("since you moved some to Latz, Lola (R1): 1\n"),
-                                                   HasSubstr("Dose Report"))));
+    EXPECT_THAT(reports.Texts(), ElementsAre(AllOf(HasSubstr("since you moved some to Latz, Lola (R1): 2\n"),
+                                                   HasSubstr("Dose Report"), HasSubstr("Exposure"))));
 }
 
 TEST_F(DMQualityControlWizardTest, WhoMovesOneSeriesAfterTheOtherIsToldWhatItsScannerSendsToAnyOfThem) {
