@@ -2,9 +2,9 @@
 
 #include "ImageViewer/Tools/ViewingToolSettings.h"
 #include "ImageViewer/Views/DMFrameViewBase.h"
+#include "ImageViewer/Views/MammogramOrientation.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
-#include "LumedraInfrastructure/Errors/Log.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
 
 #include <cmath>
@@ -13,23 +13,20 @@ namespace {
 
 bool areLinked = false;
 
-// As the picture shows it, which is looked at once.
-int GetBreastSide(DMImage& image) {
-    if (!image.IsMammoOrientationKnown()) {
-        auto side = BreastSide::Unknown;
-        try {
-            side = DMPipelineMediator(*image.GetFrameList()->GetFirstFrame()).FindBreastSide();
-        } catch (const DMException& exception) {
-            LogException(LogLevel::Error, exception);
-        }
-        image.SetMammoOrientation(static_cast<int>(side));
-    }
-    return image.GetMammoOrientation();
-}
-
 bool ShowsBreast(const DMFrameViewBase& view) {
     const DMImage* const image = view.GetCurrentImage();
     return image && image->IsBreast();
+}
+
+// As it lies in the view, whoever has turned it.
+BreastSide GetShownBreastSide(const DMFrameViewBase& view) {
+    DMImage& image = *view.GetCurrentImage();
+    const BreastSide side = GetBreastSide(image);
+    const bool isExchanged = DMImageTransformation(&view.GetState()).ExchangesSides() !=
+                             DMImageTransformation(image.GetPresentationState()).ExchangesSides();
+    if (!isExchanged || side == BreastSide::Unknown)
+        return side;
+    return side == BreastSide::Left ? BreastSide::Right : BreastSide::Left;
 }
 
 // The second one beside the first, the fourth beside the third. None for the last one of an odd number.
@@ -98,6 +95,6 @@ POINT FindSamePlace(const DMFrameViewBase& view, POINT point, const DMFrameViewB
 bool AreMirrored(const DMFrameViewBase& view, const DMFrameViewBase& other) {
     if (&view == &other || !ShowsBreast(view) || !ShowsBreast(other))
         return false;
-    const int side = GetBreastSide(*view.GetCurrentImage()), otherSide = GetBreastSide(*other.GetCurrentImage());
-    return side != 0 && otherSide != 0 && side != otherSide;
+    const BreastSide side = GetShownBreastSide(view), otherSide = GetShownBreastSide(other);
+    return side != BreastSide::Unknown && otherSide != BreastSide::Unknown && side != otherSide;
 }

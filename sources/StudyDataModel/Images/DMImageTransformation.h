@@ -14,6 +14,7 @@ public:
 
     int GetAngle() const { return mAngle; }
     bool IsFlipped() const { return mFlip; }
+    bool ExchangesSides() const { return (mAngle >= 180) != mFlip; } // what was on the left is on the right
     void Set(int angle, bool flip);
 
     int GetOrientationCode() const;

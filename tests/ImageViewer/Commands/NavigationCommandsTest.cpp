@@ -259,6 +259,20 @@ TEST_F(NavigationCommandsTest, PairedBreastsMoveAsInAMirror) {
     Command(command::PairedMode);
 }
 
+TEST_F(NavigationCommandsTest, PairedBreastsMoveAsTheyAreShown) {
+    station.Show(samples::Mammography({.matrix = 256}), 1, 2);
+    DMFrameView &right = station.GetView(0), &left = station.GetView(1);
+    const auto getX = [&] { return left.GetState().GetTransformation().GetTranslation().x; };
+    Command(command::PairedMode);
+    for (const float travel : {20, -20}) {
+        EXPECT_TRUE(left.OnCmdMsg(command::Mirror, 0, {}));
+        const float x = getX();
+        right.PanBy({20, 0});
+        EXPECT_EQ(getX(), x + travel);
+    }
+    Command(command::PairedMode);
+}
+
 TEST_F(NavigationCommandsTest, AMovieGoesRoundUntilTheUserDoesSomethingElse) {
     PlayFast();
     station.Show(CtSlices(2));

@@ -199,46 +199,76 @@ TEST(DMFrameViewBase, BreastsTouchEachOtherInAGrid) {
     }
 }
 
+namespace {
+
+using ToldValues = std::vector<std::pair<DcmTagKey, const char*>>;
+
+void MirrorPixels(DcmDataset& dataset) {
+    const Uint16* pixels = nullptr;
+    unsigned long count = 0;
+    Uint16 columns = 0;
+    dataset.findAndGetUint16Array(DCM_PixelData, pixels, &count);
+    dataset.findAndGetUint16(DCM_Columns, columns);
+    std::vector<Uint16> mirrored(pixels, pixels + count);
+    for (auto row = mirrored.begin(); row != mirrored.end(); row += columns)
+        std::reverse(row, row + columns);
+    dataset.putAndInsertUint16Array(DCM_PixelData, mirrored.data(), count);
+}
+
+samples::Images StoreOtherwise(samples::Images images, std::size_t index, const ToldValues& told, bool isMirrored) {
+    images.at(index) = [make = images.at(index), told, isMirrored] {
+        auto dataset = make();
+        for (const auto& [tag, value] : told)
+            dataset->putAndInsertString(tag, value);
+        if (isMirrored)
+            MirrorPixels(*dataset);
+        return dataset;
+    };
+    return images;
+}
+
+} // namespace
+
 // Or the same lesion would lie in the inner half of one and in the outer half of the other.
 TEST(DMFrameViewBase, MammogramsLieAlikeHoweverTheyAreStored) {
-    const auto orientation = DCM_PatientOrientation;
+    const auto orientation = DCM_PatientOrientation, cosines = DCM_ImageOrientationPatient;
+    constexpr bool mirrored = true;
     const struct {
         std::size_t index; // right and left from above, right and left oblique
-        std::vector<std::pair<DcmTagKey, const char*>> told;
+        ToldValues told;
         DMImageTransformation shown;
+        bool isMirrored = false;
     } cases[] = {{0, {{orientation, "P\\L"}}, {}},
-                 {0, {{orientation, "A\\L"}}, {0, true}},
+                 {0, {{orientation, "A\\L"}}, {0, true}, mirrored},
                  {0, {{orientation, "P\\R"}}, {180, true}},
-                 {0, {{orientation, "A\\R"}}, {180, false}},
+                 {0, {{orientation, "A\\R"}}, {180, false}, mirrored},
+                 {0, {{orientation, "A\\R"}}, {}}, // which is wrong: the chest wall lies at the right
                  {0, {{orientation, "P\\R"}, {DCM_ViewPosition, "XCCL"}}, {180, true}},
-                 {0, {{orientation, ""}, {DCM_ImageOrientationPatient, "0\\1\\0\\-1\\0\\0"}}, {180, true}},
+                 {0, {{orientation, ""}, {cosines, "0\\1\\0\\-1\\0\\0"}}, {180, true}},
                  {0, {{orientation, ""}}, {}},
                  {1, {{orientation, "A\\R"}}, {}},
                  {1, {{orientation, "A\\L"}}, {180, true}},
                  {2, {{orientation, "P\\FL"}}, {}},
-                 {2, {{orientation, "A\\F"}}, {0, true}},
+                 {2, {{orientation, "P\\RF"}, {DCM_ViewPosition, "SIO"}}, {}},
+                 {2, {{orientation, "A\\F"}}, {0, true}, mirrored},
+                 {2, {{orientation, ""}, {cosines, "0\\-1\\0\\-0.707107\\0\\0.707107"}}, {180, false}, mirrored},
                  {3, {{orientation, "A\\HL"}}, {180, true}},
                  {3, {{orientation, "A"}}, {}}};
-    for (const auto& [index, told, shown] : cases) {
-        samples::Images mammograms = samples::Mammography({.matrix = 32});
-        mammograms.at(index) = [make = mammograms.at(index), told = told] {
-            auto dataset = make();
-            for (const auto& [tag, value] : told)
-                dataset->putAndInsertString(tag, value);
-            return dataset;
-        };
+    for (const auto& [index, told, shown, isMirrored] : cases) {
         ViewingStation station;
+        const samples::Images mammograms =
+            StoreOtherwise(samples::Mammography({.matrix = 32}), index, told, isMirrored);
         const DMImage* const image = station.Show(mammograms, 2, 2).at(index);
         int place = 0;
         while (station.GetView(place).GetCurrentImage() != image)
             ++place;
         DMFrameView& view = station.GetView(place);
         const auto getOrientation = [&] { return DMImageTransformation(&view.GetState()); };
-        EXPECT_EQ(getOrientation(), shown) << index << ' ' << told.front().second;
+        EXPECT_EQ(getOrientation(), shown) << index << ' ' << told.front().second << told.back().second;
         EXPECT_TRUE(view.OnCmdMsg(command::Flip, 0, {}));
         EXPECT_FALSE(getOrientation() == shown) << "The user may turn it otherwise.";
         EXPECT_TRUE(view.OnCmdMsg(command::ResetView, 0, {}));
-        EXPECT_EQ(getOrientation(), shown) << index << ' ' << told.front().second;
+        EXPECT_EQ(getOrientation(), shown) << index << ' ' << told.front().second << told.back().second;
     }
 }
 
