@@ -13,17 +13,17 @@
 
 namespace {
 
-// Where a direction leads in the patient, by up to three letters: the main one first. Of equal parts none leads.
+// Where a direction leads in the patient, by up to three letters: the main one first.
 std::string OrientationLetters(DMVector3d direction) {
     std::string letters;
     for (;;) {
         const double x = std::abs(direction.x), y = std::abs(direction.y), z = std::abs(direction.z);
         constexpr double least = 0.0001;
-        if (x > least && x > y && x > z)
+        if (x > least && x >= y && x >= z)
             letters += std::exchange(direction.x, 0) < 0 ? 'R' : 'L';
-        else if (y > least && y > x && y > z)
+        else if (y > least && y >= z)
             letters += std::exchange(direction.y, 0) < 0 ? 'A' : 'P';
-        else if (z > least && z > x && z > y)
+        else if (z > least)
             letters += std::exchange(direction.z, 0) < 0 ? 'F' : 'H';
         else
             return letters;

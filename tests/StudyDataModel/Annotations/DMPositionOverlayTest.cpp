@@ -40,7 +40,7 @@ TEST(DMPositionOverlay, LettersTellWhereTheEdgesLie) {
         {"", "1\\0\\0\\0\\1\\0", {"R", "L", "A", "P"}},
         {"", "0\\1\\0\\0\\0\\-1", {"A", "P", "H", "F"}},
         {"", "-0.98\\0.19\\0.02\\0.05\\0.1\\0.99", {"LA", "RP", "FA", "HP"}}, // oblique
-        {"", "0.7071\\0.7071\\0\\0\\0\\1", {"", "", "", ""}},                 // as much to the left as to the back
+        {"", "0.7071\\0.7071\\0\\0\\0\\1", {"RA", "LP", "F", "H"}},           // as much to the left as to the back
         {"A", "", {"", "", "", ""}},
         {"", "", {"", "", "", ""}},
     };
