@@ -36,10 +36,12 @@ std::pair<int, int> Grow(int start, int end, int size, int viewStart, int viewEn
     return {newStart, newStart + end - start + missing};
 }
 
-// Below the middle of its line, on the side where that does not run through the digits.
+// Below the middle of its line, on the side where that does not run through the digits. What touches one makes another
+// digit of it.
 RECT GetHomeOfNumber(POINT middle, POINT start, POINT end, SIZE size) {
+    const int gap = size.cy / 6 + 1;
     const bool isFalling = (end.x - start.x) * (end.y - start.y) > 0;
-    return GetRect({isFalling ? middle.x - size.cx : middle.x, middle.y}, size);
+    return GetRect({isFalling ? middle.x - gap - size.cx : middle.x + gap, middle.y}, size);
 }
 
 auto FindTouched(const RECT& text, int lineHeight, const std::vector<QRect>& others) {
@@ -97,7 +99,7 @@ void DMGdiTextPainter::DrawLabels() {
         std::erase_if(points, [&](POINT point) { return !visible.Contains(point); });
         // What is left of a number would tell another one.
         const bool isInView = visible.Contains(corner);
-        const RECT home = GetHomeOfNumber(corner, start, end, lines.size);
+        const RECT home = line ? GetHomeOfNumber(corner, start, end, lines.size) : GetRect(corner, lines.size);
         const int rank = line ? 1 : lines.texts.size() > 1 ? 2 : 0;
         all.push_back(
             {text, std::move(lines), std::move(points), corner, isInView ? MoveIntoView(home) : home, isInView, rank});

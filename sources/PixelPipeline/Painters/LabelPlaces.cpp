@@ -111,7 +111,7 @@ bool LabelPlaces::Take(const RECT& text, int lineHeight, POINT point) {
     if (!HasTooManySubjects()) {
         const QLineF* const subject = FindSubject(lines, ToQPoint(point));
         const QRect surroundings = GrowUpwards(letters, lineHeight);
-        const int space = lineHeight / 4 + 2; // the lines of its own lesion may touch it
+        const int space = lineHeight / 8; // the lines of its own lesion may come nearer
         const QRect inside = letters.adjusted(space, 0, -space, 0);
         const bool isText = subject && subject->isNull(); // it may lie on a line: somebody has put it there
         for (const QLineF& line : lines)

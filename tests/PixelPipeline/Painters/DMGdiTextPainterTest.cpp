@@ -9,8 +9,8 @@
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
+#include <ctime>
 #include <gtest/gtest.h>
 #include <map>
 #include <numbers>
@@ -238,7 +238,8 @@ TEST(DMGdiTextPainter, NoLineRunsThroughANumberOfItsLesion) {
             canvas.settings.textPlaces = &places;
             canvas.Paint(overlay);
             for (const auto& [text, place] : places) {
-                const QRectF digits = platform::ToQRect(place).adjusted(3, place.Height() / 4, -3, -place.Height() / 4);
+                const int quarter = place.Height() / 4; // of the digits' cells
+                const QRectF digits = platform::ToQRect(place).adjusted(-1, quarter, 1, -quarter);
                 for (const QLineF& line : lines)
                     for (const QLineF& diagonal : {QLineF(digits.topLeft(), digits.bottomRight()),
                                                    QLineF(digits.bottomLeft(), digits.topRight())})
@@ -301,14 +302,19 @@ TEST(DMGdiTextPainter, ANumberIsSeenAsLongAsAnEndOfItsLineIs) {
     EXPECT_NEAR((place.top + place.bottom) / 2, 100, 1);
 }
 
+// Each takes as long as the others, however many there are.
 TEST(DMGdiTextPainter, ThousandsOfTextsAtOnePointTakeNoLongerThanWhatHasRoom) {
-    Canvas canvas;
-    DMOverlay overlay(OverlayType::Annotations);
-    for (int i = 0; i < 10'000; ++i)
-        overlay.AddAnnotation(std::make_unique<DMTextAnnotation>("a", POINT{50, 50}, true));
-    const auto start = std::chrono::steady_clock::now();
-    canvas.Paint(overlay);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    const auto measure = [](int texts) {
+        Canvas canvas;
+        DMOverlay overlay(OverlayType::Annotations);
+        for (int i = 0; i < texts; ++i)
+            overlay.AddAnnotation(std::make_unique<DMTextAnnotation>("a", POINT{50, 50}, true));
+        const std::clock_t start = std::clock();
+        canvas.Paint(overlay);
+        return std::clock() - start;
+    };
+    measure(1);
+    EXPECT_LT(measure(15'000), 10 * measure(3'000));
 }
 
 TEST(DMGdiTextPainter, FixedTextsKeepTheirPlaceInThePicture) {
@@ -438,11 +444,9 @@ TEST(DMGdiTextPainter, ALongTextMakesWayForTheNumbersOfLengths) {
     for (int i = 0; i < 30; ++i)
         manyWords += "word ";
     const auto* const text = add(std::make_unique<DMTextAnnotation>(manyWords, POINT{10, 40}, true));
-    std::vector<const DMTextAnnotation*> numbers;
+    std::vector<const DMAnnotation*> lengths;
     for (const int y : {50, 90})
-        numbers.push_back(&dynamic_cast<const DMLengthMeasurementAnnotation*>(
-                               add(std::make_unique<DMLengthMeasurementAnnotation>(POINT{20, y}, POINT{60, y}, true)))
-                               ->GetLabel());
+        lengths.push_back(add(std::make_unique<DMLengthMeasurementAnnotation>(POINT{20, y}, POINT{60, y}, true)));
     Canvas canvas(200, 400);
     TextPlaces together;
     canvas.settings.textPlaces = &together;
@@ -450,10 +454,11 @@ TEST(DMGdiTextPainter, ALongTextMakesWayForTheNumbersOfLengths) {
     const auto getLetters = [&](const DMAnnotation* annotation) { // without the space around them
         return platform::ToQRect(together[dynamic_cast<const DMTextAnnotation*>(annotation)]).adjusted(0, 2, 0, -2);
     };
-    for (const auto* const number : numbers) {
+    for (const auto* const length : lengths) {
+        const auto* const number = &dynamic_cast<const DMLengthMeasurementAnnotation*>(length)->GetLabel();
         TextPlaces alone;
         canvas.settings.textPlaces = &alone;
-        canvas.Paint(*number);
+        canvas.Paint(*length);
         EXPECT_EQ(together[number], alone[number]);
         EXPECT_FALSE(getLetters(number).intersects(getLetters(text)));
     }
