@@ -7,7 +7,6 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
-#include "LumedraDataModel/Operations/DiskNote.h"
 #include "LumedraDataModel/Operations/FormerPatients.h"
 #include "LumedraDataModel/Operations/OwnedStudy.h"
 #include "LumedraDataModel/Operations/WithOpenArchive.h"
@@ -18,8 +17,6 @@
 #include "Platform/Windows/UserWait.h"
 #include "Reporting/ImageDocument.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
-
-#include <QScopeGuard>
 
 #include <set>
 
@@ -165,13 +162,18 @@ bool StoreIn(const DMArchiveLocation* location, ImageDocument& imageDocument, DM
     if (location && location->GetLocationType() == ArchiveLocationType::Archive &&
         !FollowOthers(imageDocument, *location, document))
         return false;
-    const DiskNote note(subject, {{description, Describe(imageDocument)}});
-    const auto hasEnded = qScopeGuard([&] { note.Done(); }); // a failure is told now
     document.StoreDatasetToArchive(imageDocument, location);
     return true;
 }
 
 } // namespace
+
+DocumentOnItsWay::DocumentOnItsWay(const ImageDocument& imageDocument)
+    : note(subject, {{description, Describe(imageDocument)}}) {}
+
+DocumentOnItsWay::~DocumentOnItsWay() {
+    note.Done();
+}
 
 bool StoreDocument(ImageDocument& imageDocument, DMLumedraDoc& document) {
     bool isStored = false;

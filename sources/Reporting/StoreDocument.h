@@ -1,6 +1,6 @@
 #pragma once
 
-#include <string>
+#include "LumedraDataModel/Operations/DiskNote.h"
 
 class DMLumedraDoc;
 class ImageDocument;
@@ -11,7 +11,19 @@ class ImageDocument;
 // study, and whenever the archive has not stored it.
 bool StoreDocument(ImageDocument& imageDocument, DMLumedraDoc& document);
 
+// From the moment when the user has ended a text until the archive has it, or he has been told why not. When the
+// program is cut off meanwhile, its next start tells the text.
+class DocumentOnItsWay {
+public:
+    explicit DocumentOnItsWay(const ImageDocument& imageDocument);
+    ~DocumentOnItsWay();
+    DocumentOnItsWay(const DocumentOnItsWay&) = delete;
+    DocumentOnItsWay& operator=(const DocumentOnItsWay&) = delete;
+
+private:
+    const DiskNote note;
+};
+void TellUnconfirmedDocuments();
+
 // For what the user is still writing when the program ends: he reads it again when he starts it the next time.
 void KeepUnstoredText(const ImageDocument& imageDocument);
-// What was on its way to the archive when the last session was cut off
-void TellUnconfirmedDocuments();

@@ -209,22 +209,26 @@ TEST_F(CommentOnSlice, IsNotLostWhenTheArchiveRefusesIt) {
 
 TEST_F(CommentOnSlice, ThatWasOnItsWayWhenTheProgramEndedIsTold) {
     Add();
-    archive.Order("fault store delay 1000");
-    const test::ScriptedMessageBoxes nextStarts{platform::IDCANCEL, platform::IDOK, platform::IDOK};
-    Comment([&](platform::Dialog& dialog) {
-        platform::SetControlText(*dialog.Control(textEdit), "Look here");
-        QTimer::singleShot(500, &dialog, [&] { // as the next sessions would find it
-            for (int start = 0; start < 3; ++start)
-                TellUnconfirmedDocuments();
-            dialog.OnInterrupted();
+    for (const char* const fault : {"fault find delay 1000", "fault store delay 1000"}) {
+        archive.Order("clear");
+        archive.Order(fault);
+        const test::ScriptedMessageBoxes nextStarts{platform::IDCANCEL, platform::IDOK, platform::IDOK};
+        Comment([&](platform::Dialog& dialog) {
+            platform::SetControlText(*dialog.Control(textEdit), "Look here");
+            QTimer::singleShot(500, &dialog, [&] { // as the next sessions would find it
+                for (int start = 0; start < 3; ++start)
+                    TellUnconfirmedDocuments();
+                dialog.OnInterrupted();
+            });
+            PressOk(dialog);
         });
-        PressOk(dialog);
-    });
-    ShowMissedMessages();
-    EXPECT_THAT(nextStarts.Texts(),
-                testing::Each(testing::AllOf(testing::HasSubstr("may not be stored there"),
-                                             testing::HasSubstr("Sample, Sophie (SAMPLE-00), study of 11-03-2024:\n"
-                                                                "Series 2, image 1: Look here"))));
+        ShowMissedMessages();
+        EXPECT_THAT(nextStarts.Texts(),
+                    testing::Each(testing::AllOf(testing::HasSubstr("may not be stored there"),
+                                                 testing::HasSubstr("Sample, Sophie (SAMPLE-00), study of 11-03-2024:\n"
+                                                                    "Series 2, image 1: Look here"))))
+            << fault;
+    }
 }
 
 TEST_F(CommentOnSlice, IsStoredWhereTheArchiveHasMovedMeanwhile) {

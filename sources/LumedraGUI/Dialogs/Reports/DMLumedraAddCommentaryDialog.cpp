@@ -53,6 +53,7 @@ void DMLumedraAddCommentaryDialog::OnOK() {
         std::apply([&](const auto&... values) { comment->SetDocumentContent(values...); }, entered);
         comment->Create();
     }
+    const DocumentOnItsWay sent(*comment);
     if (!IsStudyWhole(study, *comment, document) || !StoreDocument(*comment, document))
         return;
     EndDialog(platform::IDOK);
