@@ -295,13 +295,18 @@ void DMQualityControlWizard::LetUserEdit(DMQCActionEdit& edit) {
 // commented on them.
 bool DMQualityControlWizard::IsStillRight(DMQCActionEdit& edit, const DMDicomAttributesContainer& values) {
     const auto confirmed = edit.GetModifiedAttributes().GetAttributes();
-    const std::string confirmedHint = edit.GetHint() + edit.DescribeDocuments();
+    const std::string confirmedHint = edit.GetHint(), confirmedDocuments = edit.DescribeDocuments();
     edit.SetModifiedAttributes(values);
-    if (edit.IsValid() && edit.GetHint() + edit.DescribeDocuments() == confirmedHint &&
+    const bool hasSameHint = edit.GetHint() == confirmedHint;
+    if (edit.IsValid() && hasSameHint && edit.DescribeDocuments() == confirmedDocuments &&
         edit.GetModifiedAttributes().GetAttributes() == confirmed)
         return true;
-    const std::string reason =
-        edit.IsValid() ? "The archive does not hold the same as when you checked your changes." : edit.GetHint();
+    std::string reason = edit.GetHint();
+    if (edit.IsValid()) {
+        reason = "The archive does not hold the same as when you checked your changes.";
+        if (!hasSameHint) // the target patient may be gone, or have come
+            reason += "\n\nYou wanted:\n" + confirmedHint + "\n\nNow it would be:\n" + edit.GetHint();
+    }
     platform::ShowMessageBox(reason + "\n\nNothing was changed. Check your changes again.");
     return false;
 }

@@ -1237,3 +1237,18 @@ TEST_F(DMQualityControlWizardTest, ACommentThatComesWhileTheUserDecidesIsNotLeft
     EXPECT_THAT(told.Texts(), ElementsAre(HasSubstr("Check your changes again")));
     EXPECT_THAT(AskArchive("SERIES", {tag::PatientID, tag::Modality}), Contains("B1 KO"));
 }
+
+TEST_F(DMQualityControlWizardTest, WhoMovesAStudyToAPatientWhoGetsAnotherIdMeanwhileIsToldSo) {
+    DMQCActionMove move("", location, *GetImages("A1").front(), level::Study, false);
+    const auto correctTarget = [&](Dialog& dialog) {
+        DMQCActionEditExpert correction("", location, *GetImages("B1").front(), level::Patient);
+        correction.SetModifiedAttributes(Edit(correction, {{tag::PatientID, "B2"}}));
+        EXPECT_EQ(CarryOut(correction), 0);
+        Click(writeButton)(dialog);
+    };
+    const ScriptedMessageBoxes told{platform::IDOK};
+    Run(move, {Find("B1"), Click(nextButton), correctTarget, Click(platform::IDCANCEL)});
+    EXPECT_THAT(told.Texts(),
+                ElementsAre(AllOf(HasSubstr("You wanted:\nMove the source study to the target patient"),
+                                  HasSubstr("Now it would be:\nMove the source study to a new patient"))));
+}
