@@ -215,6 +215,7 @@ inline constexpr std::uint32_t RedPaletteColorLookupTableData = 0x00281201;
 inline constexpr std::uint32_t GreenPaletteColorLookupTableData = 0x00281202;
 inline constexpr std::uint32_t BluePaletteColorLookupTableData = 0x00281203;
 inline constexpr std::uint32_t PartialView = 0x00281350;
+inline constexpr std::uint32_t LossyImageCompression = 0x00282110;
 inline constexpr std::uint32_t LossyImageCompressionRatio = 0x00282112;
 inline constexpr std::uint32_t ModalityLUTSequence = 0x00283000;
 inline constexpr std::uint32_t LUTDescriptor = 0x00283002;

@@ -34,7 +34,7 @@ constexpr unsigned sizesAtDetector = 6227, imagesNotShownText = 6230, studyText 
                    nameInImageText = 6235, stacksNotShownText = 6237, undatedStudiesText = 6239,
                    otherPatientsOfStudyText = 6241, timeTakenText = 6242, commentsText = 6244, leftSideText = 6245,
                    rightSideText = 6246, newerStudyText = 6247, hipsExchangedText = 6248,
-                   prosthesisOnOtherSideText = 6249;
+                   prosthesisOnOtherSideText = 6249, compressedWithLossText = 6250;
 constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, identity{-11, RGB(0xff, 0xff, 0xff)},
     warning{-11, RGB(0xff, 0xb0, 0x30)};
 
@@ -137,6 +137,15 @@ std::string DescribeSide(DMImage& image, bool areBothSidesOpen) {
     return side.empty() ? "" : platform::LoadString(side == "L" ? leftSideText : rightSideText);
 }
 
+// "Compressed with loss 80:1": fine structures may be missing. Empty when there is no loss, as far as the image tells.
+std::string DescribeLoss(const DMImage& image) {
+    const auto read = [&](std::uint32_t tag) { return image.GetDataset()->FindValue(tag).value_or(""); };
+    if (read(tag::LossyImageCompression) != "01")
+        return "";
+    const double ratio = LeadingNumber(read(tag::LossyImageCompressionRatio));
+    return platform::FormatString(compressedWithLossText, {ratio > 1 ? " " + FormatNumber(ratio, 0) + ":1" : ""});
+}
+
 } // namespace
 
 void AddNotesForPaper(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* configuration, const DMFrame& frame,
@@ -153,6 +162,8 @@ void AddNotesForPaper(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* 
             add(text, warning);
     if (!configuration)
         return;
+    if (const std::string loss = DescribeLoss(*frame.GetImage()); !loss.empty())
+        add(loss, note);
     if (const std::string side = DescribeSide(*frame.GetImage(), areBothSidesOpen); !side.empty())
         add(side, identity);
     if (const std::string detectorView = DescribeDetectorView(*frame.GetImage(), frame.GetFrameNumber());
@@ -183,6 +194,8 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
         AddLine("TE " + FormatExactly(std::round(*echoTime * 100) / 100), identity);
     if (status.hasSeveralPhases && phase)
         AddLine("Phase " + FormatNumber(*phase, 0), identity);
+    if (const std::string loss = DescribeLoss(*frame.GetImage()); !loss.empty())
+        warnings.push_back(&AddLine(loss, note));
     if (AreViewportsLinked())
         AddLine(platform::LoadString(text::ViewportsLinked), note);
     if (HasLengthsAtDetector(frame))

@@ -444,3 +444,22 @@ TEST(ViewportTexts, TellWhichOfItsWeightingsASeriesShows) {
         }
     }
 }
+
+TEST(ViewportTexts, TellThatFineStructuresMayHaveBeenLost) {
+    const struct {
+        const char *compression, *ratio;
+        Matcher<std::vector<std::string>> texts;
+    } cases[] = {{"01", "79.6", Contains("Compressed with loss 80:1")},
+                 {"01", "", Contains("Compressed with loss")},
+                 {"00", "", Not(Contains(HasSubstr("Compressed")))}};
+    for (const auto& [compression, ratio, texts] : cases) {
+        ViewingStation station;
+        station.Show({[&, make = CtSlices(1).front()] {
+            auto image = make();
+            image->putAndInsertString(DCM_LossyImageCompression, compression);
+            image->putAndInsertString(DCM_LossyImageCompressionRatio, ratio);
+            return image;
+        }});
+        EXPECT_THAT(GetTexts(station.GetView()), texts);
+    }
+}
