@@ -56,30 +56,38 @@ DMWindowLevel ReadStoredWindow(const DMDataset& dataset) {
     return {centre, width};
 }
 
+// By which the uptake in one PET is as bright in the other one as there, if they can be compared
+std::optional<double> FindProportion(const DMDataset& pet, const DMDataset& other) {
+    const auto isCorrected = [](const DMDataset& each) {
+        return GetText(each, tag::CorrectedImage).find("ATTN") != std::string::npos;
+    };
+    const auto isSame = [&](std::uint32_t tag) { return GetText(pet, tag) == GetText(other, tag); };
+    if (!isSame(tag::Modality) || !isSame(tag::Units) || isCorrected(pet) != isCorrected(other))
+        return std::nullopt;
+    const auto evenUptake = FindEvenUptake(pet), otherEvenUptake = FindEvenUptake(other);
+    if (!evenUptake || !otherEvenUptake)
+        return isSame(tag::SeriesDescription) ? std::optional(1.0) : std::nullopt;
+    constexpr double mostLikely = 20; // some devices tell the dose in another unit
+    const double proportion = *evenUptake / *otherEvenUptake;
+    return std::max(proportion, 1 / proportion) <= mostLikely ? std::optional(proportion) : std::nullopt;
+}
+
 // Uptake is compared with that of other examinations: all have the window of the one that was opened first, in
 // proportion to what was injected.
 std::optional<DMWindowLevel> FindWindowOfOtherPet(const DMImage& image) {
     auto* const patient = image.GetAncestor(level::Patient);
     if (!patient || GetText(*image.GetDataset(), tag::Modality) != "PT")
         return std::nullopt;
-    const auto isAlike = [&](const DMImage& other) {
-        return std::ranges::all_of(std::array{tag::Modality, tag::Units, tag::SeriesDescription}, [&](auto tag) {
-            return GetText(*other.GetDataset(), tag) == GetText(*image.GetDataset(), tag);
-        });
-    };
     for (const auto* const series : patient->GetDescendants(level::Series)) {
         auto* const first = series->GetChildren().empty() ? nullptr : series->GetChildren().front().get();
         if (series == image.GetParent() || !dynamic_cast<DMImage*>(first))
             continue;
         const DMImage* const middle = dynamic_cast<DMImage&>(*first).GetStackFromMiddle().front();
         const DMWindowLevel* const window = middle->GetWindowOfPixels();
-        if (!middle->IsLoaded() || !window || window->GetWidth() <= 0 || !isAlike(*middle))
+        if (!middle->IsLoaded() || !window || window->GetWidth() <= 0)
             continue;
-        const auto own = FindEvenUptake(*image.GetDataset()), other = FindEvenUptake(*middle->GetDataset());
-        const double proportion = own && other ? *own / *other : 1;
-        constexpr double mostLikely = 20; // some devices tell the dose in another unit
-        if (std::max(proportion, 1 / proportion) <= mostLikely)
-            return DMWindowLevel(window->GetCenter() * proportion, window->GetWidth() * proportion);
+        if (const auto proportion = FindProportion(*image.GetDataset(), *middle->GetDataset()))
+            return DMWindowLevel(window->GetCenter() * *proportion, window->GetWidth() * *proportion);
     }
     return std::nullopt;
 }

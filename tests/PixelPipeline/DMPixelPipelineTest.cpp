@@ -247,19 +247,33 @@ TEST(DMPixelPipeline, PetOfOnePatientIsEquallyBrightInAllExaminations) {
 }
 
 TEST(DMPixelPipeline, PetWithAnotherDoseHasAWindowInProportion) {
+    const struct {
+        const char *dose, *name, *corrections;
+        std::uint16_t greatest;
+        DMWindowLevel window;
+    } examinations[] = {{"300000000", "WB", "DECY\\ATTN", 1000, {500, 1000}},
+                        {"150000000", "PET AC", "ATTN", 4000, {250, 500}},
+                        {"150000000", "PET NAC", "DECY", 4000, {2000, 4000}},
+                        {"300", "PET MBq", "ATTN", 600, {300, 600}}, // some devices tell it so
+                        {"", "WB", "ATTN", 4000, {500, 1000}},
+                        {"", "Without dose", "ATTN", 4000, {2000, 4000}}};
     DMDicomTreeElement patient(level::Patient);
-    const auto findWindow = [&](const std::string& dose, std::uint16_t greatest) {
-        auto image = GrayImage(
-            2, 1, {0, greatest},
-            {{tag::Modality, "PT"}, {tag::Units, "BQML"}, {tag::PatientWeight, "75"}, {tag::InstanceNumber, "1"}});
-        image->SetSequenceItemString(tag::RadiopharmaceuticalInformationSequence, tag::RadionuclideTotalDose, dose);
+    for (const auto& [dose, name, corrections, greatest, window] : examinations) {
+        auto image = GrayImage(2, 1, {0, greatest},
+                               {{tag::Modality, "PT"},
+                                {tag::Units, "BQML"},
+                                {tag::DecayCorrection, "ADMIN"},
+                                {tag::CorrectedImage, corrections},
+                                {tag::SeriesDescription, name},
+                                {tag::PatientWeight, "75"},
+                                {tag::InstanceNumber, "1"}});
+        DMDataset injection;
+        injection.SetValue(tag::RadionuclideTotalDose, dose);
+        injection.SetValue(tag::RadionuclideHalfLife, "6586");
+        image->AddSequenceItem(tag::RadiopharmaceuticalInformationSequence, injection);
         patient.AddChild(std::make_unique<DMDicomTreeElement>(level::Study));
-        return Series("PT", *patient.GetChildren().back()).FindWindow(std::move(image));
-    };
-    EXPECT_EQ(findWindow("300000000", 1000), DMWindowLevel(500, 1000));
-    EXPECT_EQ(findWindow("150000000", 4000), DMWindowLevel(250, 500));
-    EXPECT_EQ(findWindow("300", 4000), DMWindowLevel(2000, 4000)) << "of a device that tells MBq";
-    EXPECT_EQ(findWindow("", 4000), DMWindowLevel(500, 1000));
+        EXPECT_EQ(Series("PT", *patient.GetChildren().back()).FindWindow(std::move(image)), window) << name;
+    }
 }
 
 TEST(DMPixelPipeline, EachRadiographHasItsOwnWindow) {

@@ -106,6 +106,7 @@ inline constexpr std::uint32_t FrameTimeVector = 0x00181065;
 inline constexpr std::uint32_t RadiopharmaceuticalStartTime = 0x00181072;
 inline constexpr std::uint32_t RadionuclideTotalDose = 0x00181074;
 inline constexpr std::uint32_t RadionuclideHalfLife = 0x00181075;
+inline constexpr std::uint32_t RadiopharmaceuticalStartDateTime = 0x00181078;
 inline constexpr std::uint32_t CardiacNumberOfImages = 0x00181090;
 inline constexpr std::uint32_t DistanceSourceToDetector = 0x00181110;
 inline constexpr std::uint32_t EstimatedRadiographicMagnificationFactor = 0x00181114;

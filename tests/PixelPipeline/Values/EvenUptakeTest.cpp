@@ -8,14 +8,16 @@
 TEST(EvenUptake, IsWhatIsLeftOfTheDoseWhenTheScanBegins) {
     struct Case {
         std::string injected, series, acquisition, decayCorrection;
-        double uptake;
+        double uptake; // 0: it is not known
+        std::uint32_t timeTag = tag::RadiopharmaceuticalStartTime;
     };
-    for (const auto& [injected, series, acquisition, decayCorrection, uptake] :
+    for (const auto& [injected, series, acquisition, decayCorrection, uptake, timeTag] :
          {Case{"100000.00", "114000", "114500", "START", 2000},
           {"100000", "132000", "114000", "START", 2000}, // reconstructed later
           {"233000", "011000.50", "011000", "START", 2000},
           {"100000", "114000", "114000", "ADMIN", 4000},
-          {"", "114000", "114000", "START", 4000}}) {
+          {"20261231100000.00", "114000", "114000", "START", 2000, tag::RadiopharmaceuticalStartDateTime},
+          {"", "114000", "114000", "START", 0}}) {
         const auto image = GrayImage(1, 1, {0},
                                      {{tag::Units, "BQML"},
                                       {tag::PatientWeight, "75"},
@@ -23,7 +25,7 @@ TEST(EvenUptake, IsWhatIsLeftOfTheDoseWhenTheScanBegins) {
                                       {tag::AcquisitionTime, acquisition},
                                       {tag::DecayCorrection, decayCorrection}});
         DMDataset injection;
-        injection.SetValue(tag::RadiopharmaceuticalStartTime, injected);
+        injection.SetValue(timeTag, injected);
         injection.SetValue(tag::RadionuclideTotalDose, "300000000");
         injection.SetValue(tag::RadionuclideHalfLife, "6000");
         image->AddSequenceItem(tag::RadiopharmaceuticalInformationSequence, injection);
