@@ -31,14 +31,21 @@ std::optional<DMWindowLevel> FindChangeOfOwnWindow(const DMFrameView& view) {
                          shown.GetWidth() / own.GetWidth());
 }
 
+std::string GetModality(const DMFrameView& view) {
+    return view.GetState().GetFrame().GetAttributeValue(tag::Modality, Relatives::Ancestors).value_or("");
+}
+
+// What is dark in one MR or PET may be bright in another one of the same tissue: their windows are compared by their
+// proportion. Densities are the same in all CTs.
+bool HasRelativeValues(const DMFrameView& view) {
+    return view.GetState().GetFrame().IsStackModality() && GetModality(view) != "CT";
+}
+
 // Radiographs also do when each has its own window, which depends on how it was exposed.
 bool LooksLike(const DMFrameView& view, const DMFrameView& other) {
-    const auto getModality = [](const DMFrameView& each) {
-        return each.GetState().GetFrame().GetAttributeValue(tag::Modality, Relatives::Ancestors);
-    };
-    if (getModality(view) != getModality(other))
+    if (GetModality(view) != GetModality(other))
         return false;
-    if (view.GetState().GetWindowLevel() == other.GetState().GetWindowLevel())
+    if (HasRelativeValues(view) || view.GetState().GetWindowLevel() == other.GetState().GetWindowLevel())
         return true;
     const auto change = FindChangeOfOwnWindow(view), otherChange = FindChangeOfOwnWindow(other);
     return change && otherChange && AreEqual(change->GetCenter(), otherChange->GetCenter()) &&
@@ -85,7 +92,8 @@ private:
     DMWindowLevel to;
 };
 
-WindowChange::WindowChange(DMFrameView& view, unsigned command) : CCommand(GetCommandName(command)) {
+WindowChange::WindowChange(DMFrameView& view, unsigned command)
+    : CCommand(GetCommandName(command)), areRelative(HasRelativeValues(view)) {
     windows.push_back(std::make_unique<ViewportWindow>(view, command));
     for (DMFrameViewBase* const each : FindLinkedViews(view))
         if (auto* const linked = dynamic_cast<DMFrameView*>(each); linked && LooksLike(*linked, view))
@@ -100,6 +108,8 @@ void WindowChange::Show(const DMWindowLevel& window) {
 }
 
 void WindowChange::ShowPreset(const DMWindowLevel& preset) {
+    if (areRelative)
+        return Show(preset);
     for (const auto& each : windows)
         each->Show(preset);
 }

@@ -120,6 +120,36 @@ TEST_F(LookCommandsTest, LinkedRadiographsWithWindowsOfTheirOwnChangeTogether) {
     Run(command::LinkViewports);
 }
 
+// The same tissue has other values in each.
+TEST_F(LookCommandsTest, LinkedMrAndPetWithWindowsOfTheirOwnChangeTogetherAndCtDoesNot) {
+    for (const auto& [modality, isFollowing] : {std::pair{"MR", true}, {"PT", true}, {"CT", false}}) {
+        const auto withWindow = [modality = modality](const samples::ImageMaker& make, const char* width) {
+            return [=] {
+                auto slice = make();
+                slice->putAndInsertString(DCM_Modality, modality);
+                slice->putAndInsertString(DCM_WindowCenter, "100");
+                slice->putAndInsertString(DCM_WindowWidth, width);
+                return slice;
+            };
+        };
+        station.document.GetWorkList().RemoveAllChildren();
+        station.Show({withWindow(CtSlices(1).front(), "400"), withWindow(CtSlices(1, 2).front(), "200")}, 1, 2);
+        const auto getWidth = [this](int viewport) {
+            return station.GetView(viewport).GetState().GetWindowLevel().GetWidth();
+        };
+        const double first = getWidth(0), second = getWidth(1);
+        Run(command::LinkViewports);
+        for (int repetition = 0; repetition < 2; ++repetition) {
+            QTest::mousePress(&station.GetView(), Qt::RightButton, {}, {30, 30});
+            QTest::mouseMove(&station.GetView(), {60, 30});
+            QTest::mouseRelease(&station.GetView(), Qt::RightButton, {}, {60, 30});
+        }
+        EXPECT_GT(getWidth(0), first);
+        EXPECT_NEAR(getWidth(1) / second, isFollowing ? getWidth(0) / first : 1, 1e-6) << modality;
+        Run(command::LinkViewports);
+    }
+}
+
 // Of the same modality, one maker stores bone as high values and another as low ones.
 TEST_F(LookCommandsTest, LinkedRadiographsGetBrighterTogetherWhateverTheirHighValuesMean) {
     auto images = samples::CrThorax({.matrix = 64});
