@@ -113,8 +113,11 @@ void PrintCommands::OnPrint(unsigned id) {
     document.GetPrinters().TakeOthersChanges();
     if (!shown.IsStillShown())
         return;
-    DMPrintDlg dialog(document.GetPrinters(), id == command::Export ? "Bitmap" : "",
-                      view.GetState().GetLook().shownOverlays, document.GetFrameSelection(), &view);
+    ShownOverlays proposal = view.GetState().GetLook().shownOverlays;
+    if (id == command::Print) // a sheet without a name may be taken for somebody else's
+        proposal.at(static_cast<std::size_t>(OverlayType::Dicom)) = true;
+    DMPrintDlg dialog(document.GetPrinters(), id == command::Export ? "Bitmap" : "", proposal,
+                      document.GetFrameSelection(), &view);
     if (dialog.DoModal() != platform::IDOK || !shown.IsStillShown())
         return;
     DMPrintController controller(dialog.GetPrinter(), dialog.GetColumns(), dialog.GetRows(), dialog.GetShownOverlays(),

@@ -30,6 +30,16 @@ std::shared_ptr<DMViewPortPresentationState> CopyLook(const DMViewPortPresentati
     return copy;
 }
 
+// On paper and film either all images tell whose they are, or none.
+ShownOverlays GetProposal(const DMFrameViewBase& view, const ShownOverlays& chosen,
+                          const DMPrinterConfiguration& printer) {
+    constexpr auto texts = static_cast<std::size_t>(OverlayType::Dicom);
+    ShownOverlays proposal = view.GetState().GetLook().shownOverlays;
+    if (printer.IsType("Windows") || printer.IsType("DICOM"))
+        proposal[texts] = !chosen[texts];
+    return proposal;
+}
+
 } // namespace
 
 DMPrintController::DMPrintController(const DMPrinterConfiguration& printer, int columns, int rows,
@@ -37,7 +47,7 @@ DMPrintController::DMPrintController(const DMPrinterConfiguration& printer, int 
     : configuration(printer),
       exporter(CreateExporter(configuration, columns, rows)),
       shownOverlays(shownOverlays),
-      proposedOverlays(view.GetState().GetLook().shownOverlays),
+      proposedOverlays(GetProposal(view, shownOverlays, printer)),
       texts(view.GetLumedraDocument().GetDicomOverlayConfigurations().GetFirstDicomOverlayConfiguration()),
       areBothSidesOpen(HasBothSides(view.GetLumedraDocument().GetDisplaySets())),
       view(&view) {}
