@@ -11,8 +11,8 @@ class ImageDocument;
 // study, and whenever the archive has not stored it.
 bool StoreDocument(ImageDocument& imageDocument, DMLumedraDoc& document);
 
-// From the moment when the user has ended a text until the archive has it, or he has been told why not. When the
-// program is cut off meanwhile, its next start tells the text.
+// From the moment when the user has ended a text until the archive has it or he gives it up. When the program is cut
+// off meanwhile, its next start tells the text.
 class DocumentOnItsWay {
 public:
     explicit DocumentOnItsWay(const ImageDocument& imageDocument);

@@ -53,7 +53,7 @@ void DMLumedraAddCommentaryDialog::OnOK() {
         std::apply([&](const auto&... values) { comment->SetDocumentContent(values...); }, entered);
         comment->Create();
     }
-    const DocumentOnItsWay sent(*comment);
+    sent.emplace(*comment);
     if (!IsStudyWhole(study, *comment, document) || !StoreDocument(*comment, document))
         return;
     EndDialog(platform::IDOK);

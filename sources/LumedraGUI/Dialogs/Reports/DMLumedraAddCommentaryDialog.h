@@ -2,8 +2,10 @@
 
 #include "Platform/Dialogs/Dialog.h"
 #include "Platform/Windows/WeakPointer.h"
+#include "Reporting/StoreDocument.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <tuple>
 
@@ -30,4 +32,5 @@ private:
     const platform::WeakPointer<DMDicomTreeElement> study;
     std::tuple<std::string, std::string, int> content; // of the comment: text, author and title
     std::unique_ptr<DMKODataset> comment;
+    std::optional<DocumentOnItsWay> sent;
 };

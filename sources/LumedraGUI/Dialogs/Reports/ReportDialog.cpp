@@ -104,7 +104,7 @@ bool ReportDialog::Store() {
         report->SetDocumentContent(entered);
         report->Create(platform::LoadString(kind.seriesDescription));
     }
-    const DocumentOnItsWay sent(*report);
+    sent.emplace(*report);
     return IsStudyWhole(study, *report, document) && HasPresentLengths() && StoreDocument(*report, document);
 }
 

@@ -2,9 +2,11 @@
 
 #include "Platform/Dialogs/Dialog.h"
 #include "Platform/Windows/WeakPointer.h"
+#include "Reporting/StoreDocument.h"
 #include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -64,6 +66,7 @@ private:
     const platform::WeakPointer<DMDicomTreeElement> study;
     std::unique_ptr<DMSRDataset> report;
     std::vector<std::string> content; // of the report as it was last sent
+    std::optional<DocumentOnItsWay> sent;
     bool areLengthsOutdated = false;
 };
 
