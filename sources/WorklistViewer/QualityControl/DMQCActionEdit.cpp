@@ -325,6 +325,7 @@ void DMQCActionEdit::CheckTarget(Attributes& values) {
                               : platform::FormatString(text::StudyOfKnownPatient, {accessionNumber, *owner}));
         TakeNameAsWritten(studies, values);
         doubt = study && MovesImages() ? FindDoubt(*study, values) : "";
+        isOfSameExamination = study && HasSameBegin(*study, values);
         values.RemoveAttribute(tag::StudyInstanceUID);
         if (study && MovesImages())
             values.SetAttributeValue(tag::StudyInstanceUID, GetValue(*study, tag::StudyInstanceUID));
@@ -425,6 +426,12 @@ const Attributes* DMQCActionEdit::ChooseStudy(const std::vector<Attributes>& stu
     return candidates.empty() || accessionNumber.empty() ? nullptr : candidates.front();
 }
 
+bool DMQCActionEdit::HasSameBegin(const Attributes& study, const Attributes& values) const {
+    const auto time = GetValue(study, tag::StudyTime);
+    return !time.empty() && time == GetSourceValue(tag::StudyTime) &&
+           GetValue(study, tag::StudyDate) == GetNewValue(values, tag::StudyDate);
+}
+
 // Several studies may share an accession number, such as that of a stay. And in a study of another day old images would
 // be read as new ones, also when the user has chosen it.
 std::string DMQCActionEdit::FindDoubt(const Attributes& study, const Attributes& values) const {
@@ -438,7 +445,8 @@ std::string DMQCActionEdit::FindDoubt(const Attributes& study, const Attributes&
                      : "The patient has a study with this accession number already:\n") +
            DescribeStudy(GetValue(study, tag::StudyDescription), date, GetValue(study, tag::StudyTime)) +
            "\n\nThe images are of:\n" +
-           DescribeStudy(GetSourceValue(tag::StudyDescription), ownDate, GetSourceValue(tag::StudyTime));
+           DescribeStudy(GetSourceValue(tag::StudyDescription), ownDate, GetSourceValue(tag::StudyTime)) +
+           (HasSameBegin(study, values) ? "\n\nBoth have begun at the same time, and seem to be one examination." : "");
 }
 
 std::optional<std::string> DMQCActionEdit::FindOtherOwner(const std::string& accessionNumber,

@@ -86,6 +86,7 @@ public:
     bool HasValidTarget() const { return valid; } // whatever else is missing
     // Why the images may not belong to the study that they would go into; mostly empty.
     const std::string& GetDoubt() const { return doubt; }
+    bool IsOfSameExamination() const { return isOfSameExamination; } // as that study: its other images have gone there
 
     // These search an archive while the user waits. They throw when the search has failed or was given up: what was
     // found until then tells nothing.
@@ -131,6 +132,7 @@ private:
     const Attributes* ChooseStudy(const std::vector<Attributes>& studies, const std::string& accessionNumber,
                                   const Attributes& values) const;
     std::string FindDoubt(const Attributes& study, const Attributes& values) const;
+    bool HasSameBegin(const Attributes& study, const Attributes& values) const;
     // Who else has a study with the accession number
     std::optional<std::string> FindOtherOwner(const std::string& accessionNumber, const std::string& patientId) const;
     std::vector<Attributes> FindStudiesOfPatient() const;
@@ -155,6 +157,7 @@ private:
     std::set<std::uint32_t> disputedTags; // of which his studies, or the images, tell something else
     bool targetPatientExists = false;     // in the archive
     std::string doubt;
+    bool isOfSameExamination = false;
     Attributes newPersonalData;                 // of the other person whom the images go to
     std::map<std::string, std::string> newAges; // by the studies of a patient who was born on another day
     DMDicomTreeElement::Children studiesOfPatient;

@@ -161,11 +161,12 @@ bool IsWanted(const std::string& doubt) {
 }
 
 // Yes: the images go into the study, No: into a new one, Cancel: the user wants to change something first.
-int AskWhetherToJoin(const std::string& doubt) {
-    return platform::ShowMessageBox({.text = doubt + "\n\nShall they go into that study, and be shown with its date?\n"
-                                                     "Answer No to make a study of their own.",
+int AskWhetherToJoin(const DMQCActionEdit& edit) {
+    return platform::ShowMessageBox({.text = edit.GetDoubt() +
+                                             "\n\nShall they go into that study, and be shown with its date?\n"
+                                             "Answer No to make a study of their own.",
                                      .buttons = platform::MessageBoxButtons::YesNoCancel,
-                                     .defaultIsNo = true});
+                                     .defaultIsNo = !edit.IsOfSameExamination()});
 }
 
 // Whoever does not wait for the images that it is about goes back to what he has typed.
@@ -269,7 +270,7 @@ void DMQualityControlWizard::LetUserEdit(DMQCActionEdit& edit) {
         edit.SetChosenTags(dialog.GetChosenTags());
         edit.SetModifiedAttributes(values);
         if (edit.IsValid() && !edit.GetDoubt().empty()) {
-            const int answer = AskWhetherToJoin(edit.GetDoubt());
+            const int answer = AskWhetherToJoin(edit);
             if (answer == platform::IDCANCEL)
                 continue;
             if (answer == platform::IDNO) {

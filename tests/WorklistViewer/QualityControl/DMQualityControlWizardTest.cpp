@@ -400,6 +400,27 @@ TEST_F(DMQualityControlWizardTest, StudiesThatShareAnAccessionNumberBecomeOneOnl
         Contains("B1 20240113 STAY"));
 }
 
+// Its device was still sending when the user gave the first ones to the order.
+TEST_F(DMQualityControlWizardTest, TheRestOfAnExaminationIsProposedToFollowTheOthers) {
+    const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Wrong^Wilma"}, .matrix = 16});
+    const auto moveToBo = [&](std::initializer_list<int> answers) {
+        const ScriptedMessageBoxes questions(answers);
+        QueryWorkList();
+        DMQCActionMove move("", location, *GetImages("C1")[0], level::Study, false);
+        Run(move, {Find("B1"), Click(nextButton), Click(writeButton), WaitForEnd});
+        WaitForWorkList();
+        return questions.Requests();
+    };
+    Store({images.front()});
+    moveToBo({});
+    Store({images.back()});
+    const auto questions = moveToBo({platform::IDYES});
+    ASSERT_THAT(questions, testing::SizeIs(1));
+    EXPECT_THAT(questions.front().text, HasSubstr("Both have begun at the same time"));
+    EXPECT_FALSE(questions.front().defaultIsNo);
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID}), ElementsAre("A1", "A1", "B1", "B1"));
+}
+
 TEST_F(DMQualityControlWizardTest, WhoDoesNotWaitForAnImageOfThePatientGetsWhatTheArchiveHasAnsweredAndWhatHeHasTyped) {
     DMQCActionMove move("", location, *GetImages("A1")[0], level::Study, false);
     const auto findBo = [&](Dialog& dialog) {
