@@ -153,12 +153,15 @@ void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed) {
     MarkDiagnosed(study, isDiagnosed, {});
 }
 
-void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed, const ImageChanges& known) {
+void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed, const ImageChanges& known,
+                                 const std::function<void()>& onRefused) {
     if (isDiagnosed)
         lateImages->Follow(study, known);
     else
         lateImages->Forget(study);
-    const auto showMark = [this](const DMException*) {
+    const auto showMark = [this, onRefused](const DMException* refusal) {
+        if (refusal && onRefused)
+            onRefused();
         DMDicomHint hint(level::Patient);
         UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
     };

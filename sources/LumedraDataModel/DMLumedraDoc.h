@@ -72,7 +72,8 @@ public:
     bool HasStored(const std::string& uid) const { return storedObjects.contains(uid); } // since the program started
     // The user may have left the study as it is listed, and know what has changed in the archive.
     void MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed = true);
-    void MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed, const ImageChanges& known);
+    void MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed, const ImageChanges& known,
+                       const std::function<void()>& onRefused = {});
     LateImages& GetLateImages() { return *lateImages; } // of studies that were marked here
 
     // The work list, and the part that fills it.

@@ -39,6 +39,29 @@ int GetFrameInQuestion(DMFrameView& view) {
     return isOneOfSeveral && !view.GetState().IsAnimated() ? view.GetState().GetFrame().GetFrameNumber() : 0;
 }
 
+// "Doe, John (4711): marked as diagnosed", or which others of the patient are not
+std::string DescribeMark(const DMDicomTreeElement& marked, bool isDiagnosed, const std::vector<std::string>& unread) {
+    constexpr unsigned othersNotDiagnosed = 6238, diagnosed = 6251, notDiagnosed = 6252;
+    const auto getValue = [&](std::uint32_t tag) {
+        return marked.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
+    };
+    const std::string patient = FormatPatient(getValue(tag::PatientName), getValue(tag::PatientID));
+    if (unread.empty())
+        return platform::FormatString(isDiagnosed ? diagnosed : notDiagnosed, {patient});
+    std::string names;
+    for (const auto& other : unread)
+        names += (names.empty() ? "" : ", ") + other;
+    return platform::FormatString(othersNotDiagnosed, {patient, names});
+}
+
+// In each window, as the next study may be marked in another. It is still there when the user has gone on to the next
+// patient.
+void ShowNoteOnMark(const std::string& text, const DMLumedraDoc& document) {
+    for (platform::View* const view : document.GetViews())
+        if (auto* const window = dynamic_cast<DMImageViewerFrameWnd*>(view->GetParentFrame()))
+            window->ShowNoteOnMark(text);
+}
+
 } // namespace
 
 const platform::CommandMap& SelectionCommands::GetCommandMap() const {
@@ -120,33 +143,17 @@ void SelectionCommands::OnMarkDiagnosed() {
     const bool isDiagnosed = wasDiagnosed != isWanted;
     if (!study || !(isWanted || isDiagnosed))
         return;
+    DMLumedraDoc& document = view.GetLumedraDocument();
     if (isWanted)
-        view.GetLumedraDocument().MarkDiagnosed(*study, isDiagnosed, changes);
+        document.MarkDiagnosed(*study, isDiagnosed, changes, [&document] { ShowNoteOnMark("", document); });
     const auto isUnread = [&](const DMDicomTreeElement& other) {
-        return !IsDiagnosed(other, view.GetLumedraDocument()) &&
+        return !IsDiagnosed(other, document) &&
                !changes.readStudies.contains(other.GetAttributeValue(tag::StudyInstanceUID).value_or(""));
     };
     auto& unread = changes.otherStudies;
     if (isDiagnosed) // by a colleague, too, who has not read all of that day
         std::ranges::move(DescribeOtherStudiesOfSameDay(*study, isUnread), std::back_inserter(unread));
-    TellUnreadStudies(*study, unread);
-}
-
-// In each window, as the next one may be marked in another. It is still there when the user has gone on to the next
-// patient.
-void SelectionCommands::TellUnreadStudies(const DMDicomTreeElement& marked, const std::vector<std::string>& others) {
-    constexpr unsigned notDiagnosed = 6238;
-    const auto getValue = [&](std::uint32_t tag) {
-        return marked.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
-    };
-    const std::string patient = FormatPatient(getValue(tag::PatientName), getValue(tag::PatientID));
-    std::string names;
-    for (const auto& other : others)
-        names += (names.empty() ? "" : ", ") + other;
-    const std::string text = others.empty() ? "" : platform::FormatString(notDiagnosed, {patient, names});
-    for (platform::View* const other : view.GetLumedraDocument().GetViews())
-        if (auto* const window = dynamic_cast<DMImageViewerFrameWnd*>(other->GetParentFrame()))
-            window->ShowUnreadStudies(text);
+    ShowNoteOnMark(DescribeMark(*study, isDiagnosed, unread), document);
 }
 
 // So the user sees that it is done.

@@ -2,11 +2,6 @@
 
 #include "ImageViewer/Commands/ViewportCommands.h"
 
-#include <string>
-#include <vector>
-
-class DMDicomTreeElement;
-
 // Marks frames, for whatever is to be done with several of them, and the study as diagnosed or commented.
 class SelectionCommands : public ViewportCommands {
 public:
@@ -23,7 +18,6 @@ private:
     void OnUpdateClearSelection(platform::CommandState& state);
     void OnAddComment();
     void OnMarkDiagnosed();
-    void TellUnreadStudies(const DMDicomTreeElement& marked, const std::vector<std::string>& others);
     void OnUpdateMarkDiagnosed(platform::CommandState& state);
     void OnUpdateShownImage(platform::CommandState& state);
     void TellSelection();

@@ -33,16 +33,16 @@ using namespace std::chrono_literals;
 
 DMImageViewerFrameWnd::DMImageViewerFrameWnd()
     : passedOver(new QLabel(statusBar())),
-      unreadStudies(new QLabel(statusBar())),
+      noteOnMark(new QLabel(statusBar())),
       selectedFrames(new QLabel(statusBar())),
-      unreadStudiesEnd(new QTimer(unreadStudies)) {
-    for (QLabel* const note : {passedOver, unreadStudies}) {
+      noteOnMarkEnd(new QTimer(noteOnMark)) {
+    for (QLabel* const note : {passedOver, noteOnMark}) {
         note->setMinimumWidth(1); // it must not widen the window
         statusBar()->addPermanentWidget(note);
     }
-    unreadStudiesEnd->setSingleShot(true);
-    unreadStudiesEnd->setInterval(1min);
-    connect(unreadStudiesEnd, &QTimer::timeout, unreadStudies, &QLabel::clear);
+    noteOnMarkEnd->setSingleShot(true);
+    noteOnMarkEnd->setInterval(1min);
+    connect(noteOnMarkEnd, &QTimer::timeout, noteOnMark, &QLabel::clear);
     statusBar()->addPermanentWidget(selectedFrames);
 }
 
@@ -149,8 +149,8 @@ void DMImageViewerFrameWnd::ShowEmptyView() {
     DestroyViewTree();
     ShowSingleView(*new DMEmptyView({&GetLumedraDocument(), this}, this));
     passedOver->clear();
-    if (!unreadStudiesEnd->isActive())
-        unreadStudiesEnd->start();
+    if (!noteOnMarkEnd->isActive())
+        noteOnMarkEnd->start();
 }
 
 // One viewport may have all the room.
@@ -191,9 +191,9 @@ void DMImageViewerFrameWnd::ShowNote(QLabel& label, const std::string& text) {
         QToolTip::showText(QCursor::pos(), label.text(), this);
 }
 
-void DMImageViewerFrameWnd::ShowUnreadStudies(const std::string& text) {
-    ShowNote(*unreadStudies, text);
-    unreadStudiesEnd->stop();
+void DMImageViewerFrameWnd::ShowNoteOnMark(const std::string& text) {
+    ShowNote(*noteOnMark, text);
+    noteOnMarkEnd->stop();
 }
 
 void DMImageViewerFrameWnd::ShowPassedOver(const std::string& patients) {

@@ -13,7 +13,7 @@ public:
 
     void ShowEmptyView(); // in place of all images, which may be deleted then
     // Until the next one is marked as diagnosed, or other images have been there for a while.
-    void ShowUnreadStudies(const std::string& text);
+    void ShowNoteOnMark(const std::string& text);
     void ShowPassedOver(const std::string& patients); // until there are other images
     void SetSelectedFrameCount(int count);
     bool RefreshPictorialIndex();
@@ -42,7 +42,7 @@ private:
     void OnEnlargeViewport();
     void OnUpdateEnlargeViewport(platform::CommandState& state);
 
-    QLabel *passedOver, *unreadStudies, *selectedFrames;
-    QTimer* const unreadStudiesEnd;
+    QLabel *passedOver, *noteOnMark, *selectedFrames;
+    QTimer* const noteOnMarkEnd;
     QPointer<platform::View> enlargedView;
 };

@@ -195,6 +195,11 @@ TEST_F(CommentOnSlice, IsNotLostWhenTheArchiveRefusesIt) {
         EXPECT_EQ(test::GetFieldNote(dialog), "Please enter a comment.");
         platform::SetControlText(*dialog.Control(textEdit), "Look here");
         PressOk(dialog);
+        {
+            const test::ScriptedMessageBoxes startAfterCrash{platform::IDCANCEL};
+            TellUnconfirmedDocuments();
+            EXPECT_THAT(startAfterCrash.Texts(), testing::ElementsAre(testing::HasSubstr("Look here")));
+        }
         EXPECT_EQ(platform::GetControlText(*dialog.Control(textEdit)), "Look here");
         PressOk(dialog);
     });
@@ -401,7 +406,7 @@ TEST(SelectionCommands, WhoMarksOneOfTodaysStudiesIsToldOfTheOthersUntilTheyAreM
     const auto getNote = [&] {
         std::string note;
         for (const auto* const label : station.window->statusBar()->findChildren<QLabel*>())
-            if (label->text().contains("not marked"))
+            if (label->text().contains("marked"))
                 note = label->text().toStdString();
         return note;
     };
@@ -413,7 +418,7 @@ TEST(SelectionCommands, WhoMarksOneOfTodaysStudiesIsToldOfTheOthersUntilTheyAreM
     EXPECT_THAT(mark(1), testing::EndsWith("not marked as diagnosed yet: 24-12-2024 23:50")) << "midnight between them";
     {
         const test::ScriptedMessageBoxes prior{platform::IDYES};
-        EXPECT_EQ(mark(2), "");
+        EXPECT_THAT(mark(2), testing::EndsWith("): marked as diagnosed"));
     }
     EXPECT_TRUE(
         test::ProcessEventsUntil([&] { return station.document.GetOperations().GetAttributeWriter().IsIdle(); }));
@@ -423,7 +428,8 @@ TEST(SelectionCommands, WhoMarksOneOfTodaysStudiesIsToldOfTheOthersUntilTheyAreM
     };
     list(0, "N");
     list(1, "N");
-    EXPECT_EQ(mark(1), "") << "a colleague has marked the other one since it was listed";
+    EXPECT_THAT(mark(1), testing::EndsWith("): marked as diagnosed"))
+        << "a colleague has marked the other one since it was listed";
     list(0, "Y");
     EXPECT_TRUE(
         test::ProcessEventsUntil([&] { return station.document.GetOperations().GetAttributeWriter().IsIdle(); }));
@@ -433,13 +439,29 @@ TEST(SelectionCommands, WhoMarksOneOfTodaysStudiesIsToldOfTheOthersUntilTheyAreM
         EXPECT_THAT(mark(0), testing::EndsWith("25-12-2024 02:00")) << "a colleague may have marked only that one";
     }
 
-    station.window->ShowUnreadStudies("not marked");
+    station.window->ShowNoteOnMark("not marked");
     station.window->ShowEmptyView();
     EXPECT_EQ(getNote(), "not marked") << "can still be read over the next patient's images";
     for (auto* const label : station.window->statusBar()->findChildren<QLabel*>())
         for (auto* const end : label->findChildren<QTimer*>())
             end->start(0);
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return getNote().empty(); })) << "but not for ever";
+}
+
+TEST(SelectionCommands, NoStudyIsCalledMarkedWhoseArchiveRefusesThat) {
+    ViewingStation station;
+    ArchiveOfImages archive(station.document, CtSlices(1));
+    archive.Order("fault set refuse");
+    station.Show(CtSlices(1));
+    const test::ScriptedMessageBoxes refusal{platform::IDOK};
+    const auto isCalledMarked = [&] {
+        return std::ranges::any_of(station.window->statusBar()->findChildren<QLabel*>(),
+                                   [](const auto* label) { return label->text().contains("marked"); });
+    };
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    EXPECT_TRUE(isCalledMarked());
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !refusal.Texts().empty(); }));
+    EXPECT_FALSE(isCalledMarked());
 }
 
 TEST(SelectionCommands, AStudyThatHasGotAnotherPatientIsNotMarkedAsDiagnosedByMistake) {
