@@ -42,8 +42,8 @@ std::optional<double> FindSecondsUntilScan(const DMDataset& image, const DMDatas
     if (!injected.isValid() || !scan.isValid())
         return std::nullopt;
     constexpr int day = 24 * 60 * 60;
-    const int seconds = injected.secsTo(scan);
-    return seconds < 0 ? seconds + day : seconds;
+    const int seconds = injected.secsTo(scan); // a bit less than none when the scan has begun first
+    return seconds < -day / 2 ? seconds + day : seconds;
 }
 
 } // namespace

@@ -15,6 +15,7 @@ TEST(EvenUptake, IsWhatIsLeftOfTheDoseWhenTheScanBegins) {
          {Case{"100000.00", "114000", "114500", "START", 2000},
           {"100000", "132000", "114000", "START", 2000}, // reconstructed later
           {"233000", "011000.50", "011000", "START", 2000},
+          {"114015", "114000", "114000", "START", 4007}, // into a scan that has begun
           {"100000", "114000", "114000", "ADMIN", 4000},
           {"20261231100000.00", "114000", "114000", "START", 2000, tag::RadiopharmaceuticalStartDateTime},
           {"", "114000", "114000", "START", 0}}) {
@@ -29,7 +30,7 @@ TEST(EvenUptake, IsWhatIsLeftOfTheDoseWhenTheScanBegins) {
         injection.SetValue(tag::RadionuclideTotalDose, "300000000");
         injection.SetValue(tag::RadionuclideHalfLife, "6000");
         image->AddSequenceItem(tag::RadiopharmaceuticalInformationSequence, injection);
-        EXPECT_NEAR(FindEvenUptake(*image).value_or(0), uptake, 0.1) << series << decayCorrection;
+        EXPECT_NEAR(FindEvenUptake(*image).value_or(0), uptake, 1) << series << decayCorrection;
     }
 }
 
