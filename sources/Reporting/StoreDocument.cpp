@@ -17,6 +17,7 @@
 #include "Platform/Windows/UserWait.h"
 #include "Reporting/ImageDocument.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <set>
 
@@ -62,6 +63,7 @@ Answers AskForImageAndStudy(const ImageDocument& imageDocument, const DMArchiveL
     study.SetValue(tag::StudyInstanceUID, imageDocument.FindValue(tag::StudyInstanceUID).value_or(""));
     for (const auto tag : patientTags)
         study.SetValue(tag, "");
+    study.SetValue(tag::Diagnosed, "");
 
     Answers answers;
     platform::RunInBackground("Storing in the archive...", [&](const std::stop_token& stop) {
@@ -129,9 +131,22 @@ bool IsSamePatient(const DMDataset& study, const ImageDocument& imageDocument) {
             !IsNameKnownTo(study, imageDocument.FindValue(tag::PatientName).value_or("")));
 }
 
+// By somebody else, who does not know of the document.
+bool IsMarkedMeanwhile(const DMDicomCommand::Datasets& present, const ImageDocument& imageDocument,
+                       DMLumedraDoc& document) {
+    const auto isMarked = [](const auto& study) { return study->FindValue(tag::Diagnosed) == "Y"; };
+    const auto uid = imageDocument.FindValue(tag::StudyInstanceUID);
+    const auto isKnown = [&](const auto* study) {
+        return study->GetAttributeValue(tag::StudyInstanceUID) == uid &&
+               study->GetAttributeValue(tag::Diagnosed) == "Y";
+    };
+    return std::ranges::any_of(present, isMarked) && std::ranges::none_of(document.GetWorkList().GetStudies(), isKnown);
+}
+
 // False when the user does not want that, or has to measure again.
-bool FollowOthers(ImageDocument& imageDocument, const DMArchiveLocation& location, DMLumedraDoc& document) {
-    const auto [images, studies] = AskForImageAndStudy(imageDocument, location);
+bool FollowOthers(const Answers& present, ImageDocument& imageDocument, const DMArchiveLocation& location,
+                  DMLumedraDoc& document) {
+    const auto& [images, studies] = present;
     if (studies.empty()) {
         const std::string owner = DescribeOwner(imageDocument, location);
         throw DMException(DMDicomErrorCode::OBJECT_NOT_FOUND,
@@ -159,10 +174,16 @@ bool FollowOthers(ImageDocument& imageDocument, const DMArchiveLocation& locatio
 }
 
 bool StoreIn(const DMArchiveLocation* location, ImageDocument& imageDocument, DMLumedraDoc& document) {
-    if (location && location->GetLocationType() == ArchiveLocationType::Archive &&
-        !FollowOthers(imageDocument, *location, document))
-        return false;
+    Answers present;
+    if (location && location->GetLocationType() == ArchiveLocationType::Archive) {
+        present = AskForImageAndStudy(imageDocument, *location);
+        if (!FollowOthers(present, imageDocument, *location, document))
+            return false;
+    }
     document.StoreDatasetToArchive(imageDocument, location);
+    if (IsMarkedMeanwhile(present.studies, imageDocument, document))
+        platform::ShowMessageBox("This is stored. But somebody has marked the study as diagnosed since you opened it, "
+                                 "and may not see it any more. Tell who reads these images.");
     return true;
 }
 

@@ -236,6 +236,27 @@ TEST_F(CommentOnSlice, ThatWasOnItsWayWhenTheProgramEndedIsTold) {
     }
 }
 
+TEST_F(CommentOnSlice, MayNotBeReadWhenSomebodyHasMarkedTheStudyMeanwhile) {
+    Add();
+    const auto comment = [&](std::initializer_list<int> answers) {
+        const test::ScriptedMessageBoxes boxes(answers);
+        Comment([&](platform::Dialog& dialog) {
+            platform::SetControlText(*dialog.Control(textEdit), "Look here");
+            PressOk(dialog);
+        });
+        return boxes.Texts();
+    };
+    comment({});
+    DMDicomTreeElement& study = *image.GetAncestor(level::Study);
+    station.document.MarkDiagnosed(study);
+    const auto& writer = station.document.GetOperations().GetAttributeWriter();
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return writer.IsIdle(); }));
+    comment({});
+    study.SetAttributeValue(tag::Diagnosed, "N"); // as it was listed before
+    EXPECT_THAT(comment({platform::IDOK}), testing::ElementsAre(testing::HasSubstr("somebody has marked the study")));
+    EXPECT_THAT(SeenComments(), testing::SizeIs(3));
+}
+
 TEST_F(CommentOnSlice, IsStoredWhereTheArchiveHasMovedMeanwhile) {
     auto& locations = station.document.GetArchiveLocations();
     DMArchiveLocation former("Moved", "127.0.0.1", archive.AeTitle(), test::FreePort(), ArchiveLocationType::Archive,
