@@ -24,6 +24,7 @@ public:
     void DrawAdjustmentPoints(const DMAnnotation& annotation) override;
 
 protected:
+    void NoteOtherLine(const DMLineAnnotation& line) override { textPainter.NoteLine(line); }
     void FinishTexts() override { textPainter.DrawLabels(); }
 
 private:

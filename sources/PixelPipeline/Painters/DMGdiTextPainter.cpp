@@ -66,6 +66,10 @@ void DMGdiTextPainter::DrawNumber(const DMTextAnnotation& number, const DMLineAn
     labels.push_back({&number, &line});
 }
 
+void DMGdiTextPainter::NoteLine(const DMLineAnnotation& line) {
+    linesWithoutNumber.push_back(&line);
+}
+
 void DMGdiTextPainter::DrawTextAnnotation(const DMTextAnnotation& annotation) {
     labels.push_back({&annotation, nullptr});
 }
@@ -104,6 +108,9 @@ void DMGdiTextPainter::DrawLabels() {
         all.push_back(
             {text, std::move(lines), std::move(points), corner, isInView ? MoveIntoView(home) : home, isInView, rank});
     }
+    for (const auto* const line : std::exchange(linesWithoutNumber, {}))
+        places.AddSubject(settings.ImageToDevice(*line, line->GetStart()),
+                          settings.ImageToDevice(*line, line->GetEnd()));
     std::ranges::stable_sort(all, {}, &Placed::rank);
     for (Placed& label : all) {
         const bool isDragged = label.text->GetTextOffset() != POINT(); // it stays with the mouse

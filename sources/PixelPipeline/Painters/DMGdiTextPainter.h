@@ -18,6 +18,7 @@ public:
         : DMTextPainter(settings), device(device), fixedTextArea(FindFixedTextArea()) {}
 
     void DrawNumber(const DMTextAnnotation& number, const DMLineAnnotation& line); // that it measures
+    void NoteLine(const DMLineAnnotation& line);                                   // that has no number
     // Those that have been told since the last time, all together: each stays where it belongs, if there is room. The
     // others stand beside it, joined to it by a dotted line: two numbers, one on the other, would read as a third.
     void DrawLabels();
@@ -50,7 +51,8 @@ private:
     };
 
     QPainter& device;
-    const RECT fixedTextArea;      // the picture or, where that is too small for them, more of the view
-    std::vector<Label> labels;     // to be drawn
+    const RECT fixedTextArea;  // the picture or, where that is too small for them, more of the view
+    std::vector<Label> labels; // to be drawn
+    std::vector<const DMLineAnnotation*> linesWithoutNumber;
     std::vector<QRect> fixedTexts; // that have been drawn
 };

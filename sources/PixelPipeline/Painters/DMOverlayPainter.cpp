@@ -74,8 +74,8 @@ void PaintOrthoProsthesis(Painter& painter, const DMOrthoProsthesisAnnotation& p
 // Angles and ratios are measured between two lines.
 template <class Measurement>
 void PaintTwoLines(Painter& painter, const Measurement& measurement) {
-    painter.DrawLine(measurement.GetFirstLine());
-    painter.DrawLine(measurement.GetSecondLine());
+    painter.DrawOtherLine(measurement.GetFirstLine());
+    painter.DrawOtherLine(measurement.GetSecondLine());
     painter.DrawText(measurement.GetLabel());
 }
 
@@ -103,7 +103,7 @@ void PaintRectArea(Painter& painter, const DMRectAreaMeasurementAnnotation& area
 
 void PaintHip(Painter& painter, const DMHipMeasurementAnnotation& hip) {
     for (int index = 0; index < 3; ++index)
-        painter.DrawLine(hip.GetLine(index));
+        painter.DrawOtherLine(hip.GetLine(index));
     painter.DrawText(hip.GetFirstLabel());
     painter.DrawText(hip.GetSecondLabel());
 }
@@ -158,7 +158,7 @@ void Paint(Painter& painter, const DMAnnotation& annotation) {
 // Types that are missing are not to be seen, or only as parts of others.
 const std::map<AnnotationType, void (*)(Painter&, const DMAnnotation&)> operations{
     {AnnotationType::ScoutLine, Paint<PaintScoutLine>},
-    {AnnotationType::Line, Paint<&Painter::DrawLine>},
+    {AnnotationType::Line, Paint<&Painter::DrawOtherLine>},
     {AnnotationType::ExtendedLine, Paint<&Painter::DrawLine>},
     {AnnotationType::Arrow, Paint<PaintArrow>},
     {AnnotationType::Circle, Paint<&Painter::DrawCircle>},
@@ -204,6 +204,11 @@ float GetRank(const DMAnnotation* annotation) {
 }
 
 } // namespace
+
+void DMOverlayPainter::DrawOtherLine(const DMLineAnnotation& line) {
+    DrawLine(line);
+    NoteOtherLine(line);
+}
 
 void DMOverlayPainter::PaintOverlay(const DMOverlay& overlay) {
     std::vector<const DMAnnotation*> painted;

@@ -26,6 +26,7 @@ public:
     void PaintAnnotation(const DMAnnotation& annotation); // with its handles, while the mouse is at it
 
     virtual void DrawLine(const DMLineAnnotation& line) = 0;
+    void DrawOtherLine(const DMLineAnnotation& line); // whose length is not told, and which no number must seem to tell
     virtual void DrawCircle(const DMCircleAnnotation& circle) = 0;
     // Solid counter-clockwise from start to end, which are pixels of the image. The rest of the circle is dashed.
     virtual void DrawArc(const DMCircleAnnotation& circle, const DMVector2d& start, const DMVector2d& end) = 0;
@@ -39,6 +40,7 @@ public:
     virtual void DrawAdjustmentPoints(const DMAnnotation& annotation) = 0;
 
 protected:
+    virtual void NoteOtherLine(const DMLineAnnotation&) {}
     virtual void FinishTexts() {} // when all of them are known that are painted together
 
     const PaintSettings settings;

@@ -90,7 +90,7 @@ QRect FindDigits(const RECT& text, int lineHeight) {
 
 // Numbers belong below their lines, so one that is just below another line would be taken for that of it.
 QRect GrowUpwards(const QRect& letters, int lineHeight) {
-    return letters.adjusted(0, -lineHeight / 4, 0, 0);
+    return letters.adjusted(0, -lineHeight / 2, 0, 0);
 }
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMLineAnnotation.h"
 
 #include <algorithm>
 #include <cmath>
@@ -266,6 +267,24 @@ TEST(DMGdiTextPainter, ANumberThatMakesWayIsJoinedToItsLine) {
     for (int x = isOnTheLeft ? moved.right : 226; x < (isOnTheLeft ? 200 : moved.left); ++x)
         dots += canvas.image.pixelColor(x, 200) != Canvas::ground;
     EXPECT_GT(dots, 1);
+}
+
+TEST(DMGdiTextPainter, NoNumberStandsBelowALineThatItDoesNotMeasure) {
+    const auto getPlace = [](bool hasLine) {
+        DMOverlay overlay(OverlayType::Annotations);
+        overlay.AddAnnotation(std::make_unique<DMLengthMeasurementAnnotation>(POINT{100, 60}, POINT{100, 140}, true));
+        if (hasLine)
+            overlay.AddAnnotation(std::make_unique<DMLineAnnotation>(POINT{106, 98}, POINT{190, 98}, true));
+        Canvas canvas(300, 300);
+        TextPlaces places;
+        canvas.settings.textPlaces = &places;
+        canvas.Paint(overlay);
+        const auto& length = dynamic_cast<const DMLengthMeasurementAnnotation&>(*overlay.GetAnnotationList().front());
+        return places.at(&length.GetLabel());
+    };
+    EXPECT_GT(getPlace(false).left, 100);
+    const RECT place = getPlace(true);
+    EXPECT_TRUE(place.right < 106 || place.bottom < 98 || place.top > 110) << testing::PrintToString(place);
 }
 
 TEST(DMGdiTextPainter, ATextStaysBesideTheLesionThatItNames) {
