@@ -459,8 +459,8 @@ void AnnotationCommands::OnUserRests() {
         view.GetLumedraDocument().GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation();
     if (QApplication::mouseButtons() != Qt::NoButton)
         rest.start(); // he is dragging
-    else if (location && location->GetLocationType() == ArchiveLocationType::Archive)
-        SaveChanges(); // of a disc he is told once that it keeps nothing, when he leaves the image
+    else if (location)
+        SaveChanges(); // or he is told that a disc keeps nothing
 }
 
 void AnnotationCommands::SaveChanges() {

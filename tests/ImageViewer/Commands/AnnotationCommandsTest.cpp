@@ -74,6 +74,16 @@ protected:
 
 } // namespace
 
+TEST_F(AnnotationCommandsTest, WhoMeasuresOnADiscIsToldAtOnceThatItKeepsNothing) {
+    station.TakeImagesFromDisc();
+    const test::ScriptedMessageBoxes told{platform::IDOK};
+    Run(command::MeasureLength);
+    Click({{10, 20}, {30, 20}});
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !told.Texts().empty(); }));
+    EXPECT_THAT(told.Texts(), ElementsAre(HasSubstr("Print or export")));
+    EXPECT_THAT(Types(), SizeIs(1));
+}
+
 TEST_F(AnnotationCommandsTest, EachToolDrawsWithItsClicks) {
     const struct {
         unsigned command;
