@@ -165,8 +165,10 @@ void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed, co
         DMDicomHint hint(level::Patient);
         UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
     };
-    operations->GetAttributeWriter().Store(study, tag::Diagnosed, isDiagnosed ? "Y" : "N",
-                                           *settings->profileManager.GetSelectedProfile(), showMark);
+    const bool isSent = operations->GetAttributeWriter().Store(
+        study, tag::Diagnosed, isDiagnosed ? "Y" : "N", *settings->profileManager.GetSelectedProfile(), showMark);
+    if (!isSent && onRefused) // a disc keeps nothing
+        onRefused();
 }
 
 bool DMLumedraDoc::AreImagesShownOrComing() const {

@@ -144,8 +144,6 @@ void SelectionCommands::OnMarkDiagnosed() {
     if (!study || !(isWanted || isDiagnosed))
         return;
     DMLumedraDoc& document = view.GetLumedraDocument();
-    if (isWanted)
-        document.MarkDiagnosed(*study, isDiagnosed, changes, [&document] { ShowNoteOnMark("", document); });
     const auto isUnread = [&](const DMDicomTreeElement& other) {
         return !IsDiagnosed(other, document) &&
                !changes.readStudies.contains(other.GetAttributeValue(tag::StudyInstanceUID).value_or(""));
@@ -154,6 +152,8 @@ void SelectionCommands::OnMarkDiagnosed() {
     if (isDiagnosed) // by a colleague, too, who has not read all of that day
         std::ranges::move(DescribeOtherStudiesOfSameDay(*study, isUnread), std::back_inserter(unread));
     ShowNoteOnMark(DescribeMark(*study, isDiagnosed, unread), document);
+    if (isWanted)
+        document.MarkDiagnosed(*study, isDiagnosed, changes, [&document] { ShowNoteOnMark("", document); });
 }
 
 // So the user sees that it is done.
