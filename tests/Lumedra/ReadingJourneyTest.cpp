@@ -181,6 +181,25 @@ protected:
         }));
     }
 
+    // As others move it into the only study of that patient
+    static void SendTo(const samples::Patient& patient, const samples::Images::value_type& make,
+                       const test::PracticeArchive& archive) {
+        std::string study;
+        for (const auto& found : AskArchive(archive, "STUDY", {tag::PatientID, tag::StudyInstanceUID}))
+            if (found.starts_with(patient.id + " "))
+                study = found.substr(patient.id.size() + 1);
+        ASSERT_FALSE(study.empty());
+        Send({{[&] {
+                 auto image = make();
+                 image->putAndInsertString(DCM_PatientID, patient.id.c_str());
+                 image->putAndInsertString(DCM_PatientName, patient.name.c_str());
+                 image->putAndInsertString(DCM_StudyInstanceUID, study.c_str());
+                 image->putAndInsertString(DCM_SeriesInstanceUID, (study + ".77").c_str());
+                 return image;
+             }}},
+             archive);
+    }
+
     static void MarkAsFirstReader(DMLumedraDoc& document) {
         document.MarkDiagnosed(*document.GetWorkList().GetSelectedStudies().front());
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetOperations().GetAttributeWriter().IsIdle(); }));
@@ -846,7 +865,7 @@ TEST_F(ReadingJourney, ALateImageIsSeenAlsoWhenItsStudyIsMovedBeforeTheReaderHea
         WaitForImages();
         const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
         LogIn(archive, master, "Expert=Y");
-        const test::ScriptedMessageBoxes reader{platform::IDYES, platform::IDYES};
+        const test::ScriptedMessageBoxes reader{platform::IDYES, platform::IDYES, platform::IDNO};
         Execute(command::MarkDiagnosed);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
         Send({{chest.back()}}, archive);
@@ -864,6 +883,47 @@ TEST_F(ReadingJourney, ALateImageIsSeenAlsoWhenItsStudyIsMovedBeforeTheReaderHea
         EXPECT_THAT(reader.Texts().back(),
                     AllOf(newPlace, HasSubstr("since you marked it as diagnosed: 1\n"),
                           HasSubstr("If the new ones belong there, too"), Not(HasSubstr("Now it belongs to"))));
+        WaitForImages();
+        SendTo({.id = "C1", .name = "Kim^Minji"}, MakeSeries(chest.back(), "10").front(), archive);
+        Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 3; }));
+        EXPECT_THAT(reader.Texts().back(),
+                    AllOf(StartsWith("Kim, Minji (C1)"), HasSubstr("since you marked it as diagnosed: 1\n")));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, WhoHasMarkedAStudyThatOthersMoveIsToldOfImagesThatComeToItsNewPlace) {
+    const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 4});
+    test::PracticeArchive archive({.objects = {samples::Save({{slices.begin(), slices.end() - 1},
+                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                             test::SandboxFolder() / "moved")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
+        LogIn(archive, master, "Expert=Y");
+        const test::ScriptedMessageBoxes reader{platform::IDOK, platform::IDNO};
+        Execute(command::MarkDiagnosed);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+        DMQCActionMove move("", master, *GetView(0).GetCurrentImage(), level::Study, false);
+        EXPECT_THAT(move.PrepareImageList(), SizeIs(slices.size() - 1));
+        Correct(std::move(move), "C1", "Kim^Minji");
+        Execute(command::NextPatient);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; }));
+        EXPECT_THAT(reader.Texts().back(),
+                    AllOf(StartsWith("Hansen, Anna"), HasSubstr("in a study of Kim, Minji (C1) now: ")));
+
+        SendTo({.id = "C1", .name = "Kim^Minji"}, slices.back(), archive);
+        ClickProfile(workList, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 2; }));
+        EXPECT_THAT(reader.Texts().back(),
+                    AllOf(StartsWith("Kim, Minji (C1)"), HasSubstr("come since you marked it as diagnosed: 1\n"),
+                          Not(HasSubstr("gone"))));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

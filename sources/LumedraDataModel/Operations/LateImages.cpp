@@ -320,6 +320,22 @@ void LateImages::FollowNoted(DiskNote note, const DMArchiveLocation& archive) {
                        .note = std::move(note)});
 }
 
+// Others have moved it, and it has kept its mark. What they move there later is in no list of unread studies.
+void LateImages::FollowNewPlace(const Study& study, const NewPlace& place) {
+    if (IsFormer(*study.note) || Find(place.study, study.archive) != studies.end())
+        return;
+    auto fields = NoteNewPlace(*study.note, place);
+    if (!place.patient.empty())
+        fields[field::description] = place.patient + ", formerly " + fields[field::description];
+    DiskNote note(noteSubject, std::move(fields));
+    studies.push_back({.uid = place.study,
+                       .archive = study.archive,
+                       .listed = ReadNotedImages(note),
+                       .known = study.known,
+                       .marked = study.marked,
+                       .note = std::move(note)});
+}
+
 void LateImages::Forget(const DMDicomTreeElement& study) {
     Forget(Find(study));
 }
@@ -367,6 +383,11 @@ LateImages::Studies::iterator LateImages::Find(const std::string& uid, const std
 
 LateImages::Studies::iterator LateImages::Find(const DMDicomTreeElement& study) {
     return Find(GetUid(study), GetArchiveName());
+}
+
+LateImages::Studies::iterator LateImages::Find(const Answer& answer) {
+    return std::ranges::find_if(
+        studies, [&](const Study& study) { return study.marked == answer.marked && study.uid == answer.study; });
 }
 
 std::string LateImages::GetArchiveName() const {
@@ -436,7 +457,8 @@ std::vector<LateImages::Answer> LateImages::Ask(const std::vector<Question>& que
     std::vector<Answer> answers;
     std::set<std::string> silentArchives; // which are left alone until the next time
     for (const auto& [marked, note, archive] : questions) {
-        Answer& answer = answers.emplace_back(marked, Clock::now() - marked, archive.GetName());
+        Answer& answer = answers.emplace_back(marked, note.Get(XmlTagName(tag::StudyInstanceUID)),
+                                              Clock::now() - marked, archive.GetName());
         if (silentArchives.contains(archive.GetName()))
             continue;
         try {
@@ -497,7 +519,7 @@ void LateImages::Tell() {
         return;
     TellOfLostCorrections(told);
     for (const Answer& answer : told) {
-        const auto found = std::ranges::find(studies, answer.marked, &Study::marked);
+        const auto found = Find(answer);
         if (found == studies.end() || std::chrono::steady_clock::now() < found->askedAgain || IsOpened(found->uid))
             continue;
         const bool isAboutImages = answer.changes && !IsCorrection(*found->note);
@@ -522,12 +544,15 @@ void LateImages::Tell() {
         const News news = Describe(study, changes, answer);
         if (news.question.empty()) {
             platform::ShowMessageBox(news.text);
+            if (answer.newPlace)
+                FollowNewPlace(study, *answer.newPlace);
         } else if (WantsToSee(news.text, news.question)) {
             if (!news.isInNewPlace)
                 return Open(study.uid, answer.archive); // once it is there, he has seen them
             if (const auto present = Find(study.uid, study.archive); present != studies.end() && present->note) {
                 AddKnown(*present, answer.changes->removed);
                 present->askedAgain = {};
+                FollowNewPlace(study, *answer.newPlace);
             }
             return Open(answer.newPlace->study, answer.archive);
         } else if (!isOver) {
@@ -541,7 +566,7 @@ void LateImages::Tell() {
 void LateImages::TellOfLostCorrections(const std::vector<Answer>& answers) {
     std::string lost;
     for (const Answer& answer : answers) {
-        const auto found = std::ranges::find(studies, answer.marked, &Study::marked);
+        const auto found = Find(answer);
         if (found == studies.end() || !IsCorrection(*found->note) || found->note->IsDone() || !answer.changes)
             continue;
         const std::string values = DescribeLostCorrections(*found->note, *answer.changes);

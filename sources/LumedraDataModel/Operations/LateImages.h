@@ -65,13 +65,14 @@ private:
         std::optional<DiskNote> note; // none for one that is only awaited
     };
     struct Question {
-        Clock::time_point marked; // which tells the studies apart
+        Clock::time_point marked; // which tells the studies apart, but for one that others have moved
         DiskNote study;
         DMArchiveLocation archive;
     };
     struct Answer {
         Clock::time_point marked;
-        Clock::duration age; // since then, when the archive was asked
+        std::string study;   // its UID
+        Clock::duration age; // since it was marked, when the archive was asked
         std::string archive;
         std::optional<ImageChanges> changes;
         std::optional<NewPlace> newPlace; // of images that are gone
@@ -86,10 +87,12 @@ private:
     // Another archive may have it, too. What was corrected is followed apart from its images.
     Studies::iterator Find(const std::string& uid, const std::string& archive, bool isCorrection = false);
     Studies::iterator Find(const DMDicomTreeElement& study);
+    Studies::iterator Find(const Answer& answer);
     void Forget(Studies::iterator study);
     void Follow(const DMDicomTreeElement& study, DiskNote::Fields fields);
     void FollowCorrection(const DMDicomTreeElement& study, DiskNote::Fields fields);
     void FollowNoted(DiskNote note, const DMArchiveLocation& archive);
+    void FollowNewPlace(const Study& study, const NewPlace& place);
     static void AddKnown(Study& study, const std::set<std::string>& images);
     static void Renew(Study& study, DiskNote::Fields fields);
     void UpdateNewPlaces(const std::vector<DMDicomTreeElement*>& images, const std::string& newPlace);

@@ -8,6 +8,7 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "StudyDataModel/Images/Corrections.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
+#include "StudyDataModel/Workflows/ImageChanges.h"
 
 namespace {
 
@@ -123,6 +124,24 @@ DiskNote::Fields NoteFormerStudy(const std::vector<DMDicomTreeElement*>& images,
     if (staysAny)
         for (auto& wanted = fields[wantedSeries]; const auto& series : leaving)
             wanted += (wanted.empty() ? "" : "\\") + series.first;
+    return fields;
+}
+
+DiskNote::Fields NoteNewPlace(const DiskNote& study, const NewPlace& place) {
+    DiskNote::Fields fields = study.GetFields();
+    std::erase_if(fields, [](const auto& each) {
+        const std::string& name = each.first;
+        return name.starts_with(field::series) || name.starts_with(field::known) ||
+               name.starts_with(field::otherPatient);
+    });
+    fields[XmlTagName(tag::StudyInstanceUID)] = place.study;
+    fields[XmlTagName(tag::PatientID)] = place.patientId;
+    fields[XmlTagName(tag::PatientName)] = place.patientName;
+    for (const auto& [uid, series] : place.series) {
+        std::string& text = fields[field::series + uid] = series.modality;
+        for (const std::string& image : series.images)
+            text += '\\' + image;
+    }
     return fields;
 }
 

@@ -9,6 +9,7 @@
 class DMDicomAttributesContainer;
 class DMDicomTreeElement;
 class DMPACSProfile;
+struct NewPlace;
 
 // A note of a study tells which images the user knows: enough for RememberImages.
 DiskNote::Fields NoteStudy(const DMDicomTreeElement& study, const DMPACSProfile& profile);
@@ -18,6 +19,8 @@ void NoteKnownValues(DiskNote::Fields& notedStudy, const DMDicomTreeElement& ele
 // Also to those of which the earlier note tells this.
 DiskNote::Fields NoteFormerStudy(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile,
                                  const std::optional<DiskNote>& earlier);
+// The study where others have moved it, with all that is there now. What else the note tells stays.
+DiskNote::Fields NoteNewPlace(const DiskNote& study, const NewPlace& place);
 // Whose the study is, whatever comes into it.
 DiskNote::Fields NoteOwner(const DMDicomTreeElement& study, const DMPACSProfile& profile);
 // What this study, series or image has got from quality control, as far as it matters to readers.

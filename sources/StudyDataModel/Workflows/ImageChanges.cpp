@@ -218,16 +218,19 @@ public:
         const DMDicomAttribute studyKey(tag::StudyInstanceUID, place.study);
         for (const auto& series :
              Ask("SERIES", {tag::SeriesInstanceUID, tag::Modality, tag::SeriesDescription}, {studyKey}))
-            if (HasPictures(ReadAnswer(*series, tag::Modality).value_or("")))
+            if (const auto modality = ReadAnswer(*series, tag::Modality).value_or(""); HasPictures(modality)) {
+                auto& images = (place.series[GetUid(*series)] = {modality, {}}).images;
                 for (const auto& image : Ask("IMAGE", {tag::SOPInstanceUID, tag::SOPClassUID},
                                              {studyKey, DMDicomAttribute(tag::SeriesInstanceUID, GetUid(*series))})) {
                     const std::string uid = ReadAnswer(*image, tag::SOPInstanceUID).value_or("");
+                    images.insert(uid);
                     if (moved.contains(uid))
                         ++place.movedImages;
                     else if (!IsExaminationRecord(ReadAnswer(*image, tag::SOPClassUID).value_or(""),
                                                   ReadAnswer(*series, tag::SeriesDescription).value_or("")))
                         place.others.insert(uid);
                 }
+            }
     }
 
     struct Images {
@@ -482,8 +485,11 @@ std::optional<NewPlace> FindNewPlace(const DMDicomTreeElement& formerStudy, cons
     if (found.empty())
         return std::nullopt;
     const auto patient = FindNewPatient(known.patient, GetPatients(found));
+    const Patient owner = patient ? Patient(*found.front()) : known.patient;
     NewPlace place{.study = ReadAnswer(*found.front(), tag::StudyInstanceUID).value_or(""),
-                   .patient = patient ? patient->present : ""};
+                   .patient = patient ? patient->present : "",
+                   .patientId = owner.id,
+                   .patientName = owner.name};
     present.AskForOtherImages(images, place);
     return place;
 }

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <cstddef>
 #include <functional>
+#include <map>
 #include <optional>
 #include <set>
 #include <stop_token>
@@ -53,10 +54,17 @@ AskForChanges RememberImages(const DMDicomTreeElement& study, const DMArchiveLoc
 
 // Where the archive has images that are gone from their study
 struct NewPlace {
-    std::string study;            // its UID
-    std::string patient;          // "Doe, John (4711)"; empty when he is still the same
-    std::size_t movedImages = 0;  // others may be elsewhere
-    std::set<std::string> others; // images that are there beside them, without what scanners write
+    struct Series {
+        std::string modality;
+        std::set<std::string> images;
+    };
+    std::string study;                    // its UID
+    std::string patient;                  // "Doe, John (4711)"; empty when he is still the same
+    std::string patientId;                // whoever he is
+    std::string patientName;              // as the archive has it
+    std::map<std::string, Series> series; // by their UIDs, without reports and the like
+    std::size_t movedImages = 0;          // others may be elsewhere
+    std::set<std::string> others;         // images that are there beside them, without what scanners write
 };
 
 // For a thread that may wait for it. Finds none when they are deleted, or the archive cannot look for an image alone.
