@@ -27,9 +27,7 @@ void ShowError(unsigned stringId, const std::string& detail = {}) {
 void TellThatAnnotationsAreNotSaved(const DMArchiveLocation& medium) {
     static std::set<std::string> told;
     if (told.insert(medium.GetConnectionString()).second)
-        ShowError(text::DicomdirAnnotationsNotSaved,
-                  "\n\nWhat you draw, measure, calibrate or turn is gone when you open "
-                  "another patient. Print or export the images on which you need it.");
+        ShowError(text::DicomdirAnnotationsNotSaved);
 }
 
 DMQueryProfile MakeQueryProfile(const DMPACSProfile& profile) {
