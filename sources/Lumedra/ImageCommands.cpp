@@ -110,6 +110,8 @@ void ImageCommands::OnViewImages() {
         if (queries.IsIdle()) // or he is opened by the archive's answer, if that comes
             queries.NoteOpened();
     });
+    for (DMImage* const image : document.GetWorkList().GetSelectedImages())
+        image->ReadUnreadableAnnotationsAgain();
     ViewSelectedImages();
     FollowArchive();
     WarnOfOtherDictation(); // in front of them

@@ -1,5 +1,6 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "Disctor/DiscSession.h"
+#include "ImageViewer/InstalledTemplate.h"
 #include "ImageViewer/Views/DMEmptyView.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "ImageViewer/Views/SeriesStatus.h"
@@ -325,6 +326,41 @@ TEST_F(ReadingJourney, KeysAreForTodaysImageOnWhicheverMonitorItHangs) {
             WaitForImages();
             EXPECT_EQ(platform::GetWindowInUse(), &GetWindow(1)) << protocol;
         }
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
+TEST_F(ReadingJourney, APlannedProsthesisIsMissedEachTimeUntilItsTemplateCanBeReadAndThenShown) {
+    const test::PracticeArchive archive({.objects = {samples::Save({samples::DxPelvis({.patient = anna, .matrix = 64})},
+                                                                   test::SandboxFolder() / "plan")}});
+    const test::ScriptedDialogs user({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        app = &program;
+        UseArchive(program, archive);
+        const std::string cup = InstallTemplate(OrthoComponentType::Cup, 52).GetId().ToString();
+        const auto file = test::SandboxFolder() / "template52", readable = test::SandboxFolder() / "readable";
+        std::filesystem::rename(file, readable);
+        std::ofstream(file) << "enciphered";
+
+        ClickProfile(workList, 1);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsSelectionKnown(); }));
+        program.GetDocument().GetWorkList().GetSelectedImages().at(0)->SetAttributeValue(
+            tag::GraphAttribute, "N\r\nY 9 9 0.000000 '" + cup + "' 0 0 0.000000 '' 0");
+        for (int time = 0; time < 2; ++time) {
+            const test::ScriptedMessageBoxes reader{platform::IDOK};
+            workList.GetActions().Execute(command::ViewImages);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reader.Texts().empty(); })) << time;
+            EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("A planned prosthesis of this image is not shown.")));
+            WaitForImages();
+        }
+
+        std::filesystem::rename(readable, file);
+        const test::ScriptedMessageBoxes reader; // who is told nothing more
+        workList.GetActions().Execute(command::ViewImages);
+        WaitForImages();
+        const auto overlay = program.GetDocument().GetWorkList().GetSelectedImages().at(0)->GetAnnotationsOverlay();
+        EXPECT_THAT(overlay->GetAnnotationList(),
+                    ElementsAre(Pointee(Property(&DMAnnotation::GetType, AnnotationType::OrthoProsthesis))));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -168,6 +168,24 @@ DMAnnotationsOverlay::News DMAnnotationsOverlay::FollowArchive(std::string_view 
     return news;
 }
 
+DMAnnotationsOverlay::News DMAnnotationsOverlay::ReadUnreadableAgain(const DMCalibrationInfo& calibration) {
+    std::vector<StoredAnnotation> unreadable;
+    std::erase_if(annotations, [&](const auto& annotation) {
+        const Note* const note = FindNote(*annotation);
+        if (!note || !dynamic_cast<const DMUnsupportedAnnotation*>(annotation.get()))
+            return false;
+        unreadable.push_back(note->stored);
+        return true;
+    });
+    std::erase_if(notes, [](const auto& note) { return !note->annotation.Get(); });
+    News news;
+    const auto formerlyNoticedAt = noticedAt; // nobody else has changed anything
+    for (const StoredAnnotation& stored : unreadable)
+        Read(stored, calibration, news);
+    noticedAt = formerlyNoticedAt;
+    return news;
+}
+
 void DMAnnotationsOverlay::Read(const StoredAnnotation& stored, const DMCalibrationInfo& calibration, News& news) {
     const auto countBefore = annotations.size();
     Parser parser(*this);

@@ -36,6 +36,8 @@ public:
     // The archive has this text and calibration now. What the reader has just drawn or changed, and not written yet,
     // stays as it is.
     News FollowArchive(std::string_view text, const DMCalibrationInfo& calibration);
+    // What could not be read may be readable by now, such as a template whose key the workstation has got since.
+    News ReadUnreadableAgain(const DMCalibrationInfo& calibration);
 
     // What others have done to an annotation that he has changed, too, while one had not seen the other's change. Told
     // once.

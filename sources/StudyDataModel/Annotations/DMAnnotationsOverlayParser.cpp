@@ -156,8 +156,10 @@ std::unique_ptr<DMAnnotation> DMAnnotationsOverlayParser::ParseRecord(std::strin
 
 void DMAnnotationsOverlayParser::ReportUnreadable(const DMException& exception) {
     const DMErrorCode& code = exception.GetErrorCode();
-    if (code.GetModule() == DMOrthoTemplateErrorCode::module)
-        messages.push_back(code.GetText() + "\n" + exception.GetDescription());
-    else
-        LogException(LogLevel::Error, exception);
+    if (code.GetModule() != DMOrthoTemplateErrorCode::module)
+        return LogException(LogLevel::Error, exception);
+    const bool tellsWhatIsMissing =
+        code == DMOrthoTemplateErrorCode::NOT_INSTALLED || code == DMOrthoTemplateErrorCode::INVALID_ANNOTATION;
+    messages.push_back((tellsWhatIsMissing ? "" : "A planned prosthesis of this image is not shown.\n\n") +
+                       code.GetText() + "\n" + exception.GetDescription());
 }

@@ -42,6 +42,20 @@ double ParseAspectRatio(const std::string& text) {
 
 constexpr unsigned templatesTooSmall = 3286;
 
+// What the user should hear of annotations that have just been read
+void AddMessages(const DMAnnotationsOverlay::News& news, const DMCalibrationInfo& calibration,
+                 std::vector<std::string>& messages) {
+    for (const std::string& message : news.messages) // also about what has been there before
+        if (std::ranges::find(messages, message) == messages.end())
+            messages.push_back(message);
+    if (news.hasProsthesis && !calibration.IsCalibrated())
+        messages.push_back(platform::LoadString(text::TemplateNotCalibrated));
+    else if (news.hasProsthesis && calibration.noLengthUnit)
+        messages.push_back(platform::LoadString(text::TemplateCalibrationWithoutUnit));
+    else if (news.hasProsthesis && calibration.atDetector)
+        messages.push_back(platform::LoadString(templatesTooSmall));
+}
+
 constexpr double greatestPixelSize = 10; // in millimetres; a greater number is a scale without a unit
 
 // The width of a pixel, given as "0.3", "0.3\0.3" or, without a unit, as a scale of 100 to it.
@@ -400,18 +414,21 @@ bool DMImage::ReadNewAnnotations() {
     const auto news = annotationsOverlay->FollowArchive(records, calibration);
     if (!news.isThere)
         return false;
-
     CalibrateMeasurements();
-    for (const std::string& message : news.messages) // also about what has been there before
-        if (std::ranges::find(messages, message) == messages.end())
-            messages.push_back(message);
-    if (news.hasProsthesis && !calibration.IsCalibrated())
-        messages.push_back(platform::LoadString(text::TemplateNotCalibrated));
-    else if (news.hasProsthesis && calibration.noLengthUnit)
-        messages.push_back(platform::LoadString(text::TemplateCalibrationWithoutUnit));
-    else if (news.hasProsthesis && calibration.atDetector)
-        messages.push_back(platform::LoadString(templatesTooSmall));
+    AddMessages(news, calibration, messages);
     return true;
+}
+
+void DMImage::ReadUnreadableAnnotationsAgain() {
+    if (!annotationsOverlay)
+        return;
+    DMCalibrationInfo calibration;
+    GetCalibration(calibration);
+    const auto news = annotationsOverlay->ReadUnreadableAgain(calibration);
+    if (!news.isThere)
+        return;
+    CalibrateMeasurements();
+    AddMessages(news, calibration, messages);
 }
 
 void DMImage::SetOrientation(const DMImageTransformation& orientation) {

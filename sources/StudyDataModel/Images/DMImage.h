@@ -92,6 +92,7 @@ public:
     std::shared_ptr<DMAnnotationsOverlay> GetAnnotationsOverlay();
     // Follows what others have added to the stored records and deleted there since. True when there is any.
     bool ReadNewAnnotations();
+    void ReadUnreadableAnnotationsAgain(); // and tells again what is still missing
     // The archive has this by now; changes of the user that are still on their way to it stay.
     void FollowArchive(const std::string& storedAnnotations);
     void SetSeen(int frame) { seenFrames.insert(frame); } // by the user, in a viewport
