@@ -929,9 +929,13 @@ TEST_F(ReadingJourney, ALateImageIsSeenAlsoWhenItsStudyIsMovedBeforeTheReaderHea
     });
 }
 
-TEST_F(ReadingJourney, WhoHasMarkedAStudyThatOthersMoveIsToldOfImagesThatComeToItsNewPlace) {
+class MovedByOthers : public ReadingJourney, public testing::WithParamInterface<int> {};
+
+TEST_P(MovedByOthers, WhoHasMarkedTheStudyIsToldOfImagesThatComeToItsNewPlace) {
+    const bool isWhole = GetParam() == level::Study;
     const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 4});
     test::PracticeArchive archive({.objects = {samples::Save({{slices.begin(), slices.end() - 1},
+                                                              MakeSeries(slices.front(), "10"),
                                                               samples::CrThorax({.patient = bo, .matrix = 64})},
                                                              test::SandboxFolder() / "moved")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
@@ -943,16 +947,18 @@ TEST_F(ReadingJourney, WhoHasMarkedAStudyThatOthersMoveIsToldOfImagesThatComeToI
         WaitForImages();
         const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
         LogIn(archive, master, "Expert=Y");
-        const test::ScriptedMessageBoxes reader{platform::IDOK, platform::IDNO};
+        const test::ScriptedMessageBoxes reader{isWhole ? platform::IDOK : platform::IDYES, platform::IDNO};
         Execute(command::MarkDiagnosed);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
-        DMQCActionMove move("", master, *GetView(0).GetCurrentImage(), level::Study, false);
-        EXPECT_THAT(move.PrepareImageList(), SizeIs(slices.size() - 1));
+        DMQCActionMove move("", master, *GetView(0).GetCurrentImage(), GetParam(), false);
+        EXPECT_THAT(move.PrepareImageList(), SizeIs(isWhole ? slices.size() : 1));
         Correct(std::move(move), "C1", "Kim^Minji");
         Execute(command::NextPatient);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; }));
         EXPECT_THAT(reader.Texts().back(),
                     AllOf(StartsWith("Hansen, Anna"), HasSubstr("in a study of Kim, Minji (C1) now: ")));
+        if (!isWhole)
+            WaitForImages(); // of what is left
 
         SendTo({.id = "C1", .name = "Kim^Minji"}, slices.back(), archive);
         ClickProfile(workList, 1);
@@ -963,6 +969,8 @@ TEST_F(ReadingJourney, WhoHasMarkedAStudyThatOthersMoveIsToldOfImagesThatComeToI
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
+
+INSTANTIATE_TEST_SUITE_P(As, MovedByOthers, Values(level::Study, level::Series));
 
 TEST_F(ReadingJourney, WhoDeletesImagesHimselfIsToldOnlyOfThoseThatOthersDelete) {
     test::PracticeArchive archive(

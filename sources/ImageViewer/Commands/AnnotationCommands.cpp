@@ -10,6 +10,7 @@
 #include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
 #include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
+#include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraDataModel/Operations/SaveAnnotations.h"
 #include "LumedraDataModel/Operations/SaveCalibration.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -63,7 +64,7 @@ void Arm(const platform::Document& document, std::optional<ArmedTool> tool) {
 // user decides.
 bool IsLikely(double millimetres, double imageHeight, const DMImage& image) {
     constexpr double inaccuracy = 1.02;
-    const double greatestMagnification = !image.IsXRayShadow() ? inaccuracy : image.IsMammogram() ? 2 : 5;
+    const double greatestMagnification = !image.IsXRayShadow() ? inaccuracy : IsMammogram(image) ? 2 : 5;
     constexpr unsigned useAllTheSame = 6121;
     const double told = image.GetToldHeight().value_or(imageHeight);
     if (imageHeight <= inaccuracy * told && imageHeight * greatestMagnification >= told)

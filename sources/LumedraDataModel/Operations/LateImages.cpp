@@ -331,9 +331,10 @@ void LateImages::FollowNewPlace(const Study& study, const NewPlace& place) {
     studies.push_back({.uid = place.study,
                        .archive = study.archive,
                        .listed = ReadNotedImages(note),
-                       .known = study.known,
                        .marked = study.marked,
                        .note = std::move(note)});
+    for (const auto& seen : {study.listed, study.known}) // which may follow later
+        AddKnown(studies.back(), FindUnknown(seen, studies.back().listed));
 }
 
 void LateImages::Forget(const DMDicomTreeElement& study) {
@@ -547,12 +548,13 @@ void LateImages::Tell() {
             if (answer.newPlace)
                 FollowNewPlace(study, *answer.newPlace);
         } else if (WantsToSee(news.text, news.question)) {
+            if (answer.newPlace)
+                FollowNewPlace(study, *answer.newPlace);
             if (!news.isInNewPlace)
                 return Open(study.uid, answer.archive); // once it is there, he has seen them
             if (const auto present = Find(study.uid, study.archive); present != studies.end() && present->note) {
                 AddKnown(*present, answer.changes->removed);
                 present->askedAgain = {};
-                FollowNewPlace(study, *answer.newPlace);
             }
             return Open(answer.newPlace->study, answer.archive);
         } else if (!isOver) {

@@ -31,7 +31,7 @@ void PaintArrowHead(Painter& painter, const DMArrowHeadAnnotation& head) {
 }
 
 void PaintArrow(Painter& painter, const DMArrowAnnotation& arrow) {
-    painter.DrawLine(arrow);
+    painter.DrawOtherLine(arrow);
     PaintArrowHead(painter, arrow.GetHead());
 }
 
@@ -159,7 +159,7 @@ void Paint(Painter& painter, const DMAnnotation& annotation) {
 const std::map<AnnotationType, void (*)(Painter&, const DMAnnotation&)> operations{
     {AnnotationType::ScoutLine, Paint<PaintScoutLine>},
     {AnnotationType::Line, Paint<&Painter::DrawOtherLine>},
-    {AnnotationType::ExtendedLine, Paint<&Painter::DrawLine>},
+    {AnnotationType::ExtendedLine, Paint<&Painter::DrawOtherLine>},
     {AnnotationType::Arrow, Paint<PaintArrow>},
     {AnnotationType::Circle, Paint<&Painter::DrawCircle>},
     {AnnotationType::Rectangle, Paint<&Painter::DrawRectangle>},

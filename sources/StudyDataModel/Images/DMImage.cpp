@@ -420,7 +420,7 @@ bool DMImage::ReadNewAnnotations() {
 }
 
 void DMImage::ReadUnreadableAnnotationsAgain() {
-    if (!annotationsOverlay)
+    if (!annotationsOverlay || annotationsOverlay->GetAnnotationList().empty())
         return;
     DMCalibrationInfo calibration;
     GetCalibration(calibration);
@@ -502,10 +502,6 @@ bool DMImage::IsMammoTechnicianReport() const {
 
 bool DMImage::IsBreast() const {
     return GetText(tag::BodyPartExamined) == "BREAST";
-}
-
-bool DMImage::IsMammogram() const {
-    return IsBreast() || GetText(tag::Modality) == "MG";
 }
 
 bool DMImage::IsColor() const {
@@ -597,7 +593,7 @@ bool DMImage::IsPixelSpacingAtDetector() const {
 double DMImage::GetMagnification() const {
     constexpr double leastMagnified = 1.3; // a breast has some thickness
     const double factor = LeadingNumber(GetText(tag::EstimatedRadiographicMagnificationFactor));
-    return factor >= leastMagnified && IsMammogram() ? factor : 1;
+    return factor >= leastMagnified && (IsBreast() || GetText(tag::Modality) == "MG") ? factor : 1;
 }
 
 // Archives may fill the calibration with the pixel spacing, as pixels in a metre.

@@ -115,7 +115,6 @@ public:
     bool IsKeyObject() const;
     bool IsMammoTechnicianReport() const;
     bool IsBreast() const;
-    bool IsMammogram() const; // or another image of a breast
     bool IsColor() const;
     bool IsInverse() const;
     bool IsSupportedForProcessing() const;

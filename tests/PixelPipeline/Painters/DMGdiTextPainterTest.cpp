@@ -7,6 +7,7 @@
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
+#include "StudyDataModel/Annotations/Shapes/DMArrowAnnotation.h"
 #include "StudyDataModel/Annotations/Shapes/DMLineAnnotation.h"
 
 #include <algorithm>
@@ -270,11 +271,11 @@ TEST(DMGdiTextPainter, ANumberThatMakesWayIsJoinedToItsLine) {
 }
 
 TEST(DMGdiTextPainter, NoNumberStandsBelowALineThatItDoesNotMeasure) {
-    const auto getPlace = [](bool hasLine) {
+    const auto getPlace = [](std::unique_ptr<DMAnnotation> line) {
         DMOverlay overlay(OverlayType::Annotations);
         overlay.AddAnnotation(std::make_unique<DMLengthMeasurementAnnotation>(POINT{100, 60}, POINT{100, 140}, true));
-        if (hasLine)
-            overlay.AddAnnotation(std::make_unique<DMLineAnnotation>(POINT{106, 98}, POINT{190, 98}, true));
+        if (line)
+            overlay.AddAnnotation(std::move(line));
         Canvas canvas(300, 300);
         TextPlaces places;
         canvas.settings.textPlaces = &places;
@@ -282,9 +283,11 @@ TEST(DMGdiTextPainter, NoNumberStandsBelowALineThatItDoesNotMeasure) {
         const auto& length = dynamic_cast<const DMLengthMeasurementAnnotation&>(*overlay.GetAnnotationList().front());
         return places.at(&length.GetLabel());
     };
-    EXPECT_GT(getPlace(false).left, 100);
-    const RECT place = getPlace(true);
-    EXPECT_TRUE(place.right < 106 || place.bottom < 98 || place.top > 110) << testing::PrintToString(place);
+    EXPECT_GT(getPlace(nullptr).left, 100);
+    constexpr POINT start{106, 98}, end{190, 98};
+    const auto isBelow = [](const RECT& place) { return place.right >= 106 && place.bottom >= 98 && place.top <= 110; };
+    EXPECT_FALSE(isBelow(getPlace(std::make_unique<DMLineAnnotation>(start, end, true))));
+    EXPECT_FALSE(isBelow(getPlace(std::make_unique<DMArrowAnnotation>(start, end, true))));
 }
 
 TEST(DMGdiTextPainter, ATextStaysBesideTheLesionThatItNames) {
