@@ -26,7 +26,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     QPainter device(&picture);
     for (const float zoom : {1.F, 0.1F, 30.F}) {
         state.SetZoomFactor(zoom);
-        DMGdiOverlayPainter(device, {state, {0, 0, picture.width(), picture.height()}, {}}).PaintOverlay(overlay);
+        DMGdiOverlayPainter(device, {state, {0, 0, picture.width(), picture.height()}, {}}).PaintOverlays({&overlay});
     }
     return 0;
 }

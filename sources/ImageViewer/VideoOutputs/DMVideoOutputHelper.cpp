@@ -64,14 +64,15 @@ void DrawEllipseOutline(QPainter& device, COLORREF color, const RECT& rect) {
 }
 
 void DrawOverlays(QPainter& device, const PaintSettings& settings) {
-    DMGdiOverlayPainter painter(device, settings);
-    for (const OverlayType type :
-         {OverlayType::Annotations, OverlayType::ScoutLines, OverlayType::Position, OverlayType::Dicom}) {
+    std::vector<const DMOverlay*> overlays;
+    for (const OverlayType type : // the letters at the edges keep their places before texts on the image
+         {OverlayType::Position, OverlayType::Annotations, OverlayType::ScoutLines, OverlayType::Dicom}) {
         const DMOverlay* overlay = settings.state.IsOverlayShown(type) ? settings.state.GetOverlay(type) : nullptr;
         const bool hasLines = type == OverlayType::Annotations || type == OverlayType::ScoutLines;
         if (overlay && (hasLines || !settings.monochrome))
-            painter.PaintOverlay(*overlay);
+            overlays.push_back(overlay);
     }
+    DMGdiOverlayPainter(device, settings).PaintOverlays(overlays);
 }
 
 void DrawIconAtPoints(QPainter& device, const Picture& icon, std::span<const POINT> points) {

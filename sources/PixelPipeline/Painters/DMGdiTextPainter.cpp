@@ -87,7 +87,7 @@ void DMGdiTextPainter::DrawLabels() {
     RECT visible = platform::GetVisibleRect(device);
     const int pixel = static_cast<int>(settings.state.GetZoomFactor()) + 1; // places are whole pixels of the image
     visible = {visible.left - pixel, visible.top - pixel, visible.right + pixel, visible.bottom + pixel};
-    LabelPlaces places(GetView());
+    LabelPlaces places(GetView(), fixedTexts);
     std::vector<Placed> all, shown, crowded;
     for (const auto& [text, line] : std::exchange(labels, {})) {
         Lines lines = BreakIntoLines(text->GetText(), *text, settings.imageRect, GetView().Width());

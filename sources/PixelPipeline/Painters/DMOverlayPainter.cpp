@@ -210,14 +210,16 @@ void DMOverlayPainter::DrawOtherLine(const DMLineAnnotation& line) {
     NoteOtherLine(line);
 }
 
-void DMOverlayPainter::PaintOverlay(const DMOverlay& overlay) {
-    std::vector<const DMAnnotation*> painted;
-    for (const auto& annotation : overlay.GetAnnotationList())
-        if (annotation->IsSelectable() && annotation->IsOnFrame(settings.state.GetFrameNumber()))
-            painted.push_back(annotation.get());
-    std::ranges::stable_sort(painted, {}, GetRank);
-    for (const DMAnnotation* const annotation : painted)
-        PaintParts(*annotation);
+void DMOverlayPainter::PaintOverlays(const std::vector<const DMOverlay*>& overlays) {
+    for (const DMOverlay* const overlay : overlays) {
+        std::vector<const DMAnnotation*> painted;
+        for (const auto& annotation : overlay->GetAnnotationList())
+            if (annotation->IsSelectable() && annotation->IsOnFrame(settings.state.GetFrameNumber()))
+                painted.push_back(annotation.get());
+        std::ranges::stable_sort(painted, {}, GetRank);
+        for (const DMAnnotation* const annotation : painted)
+            PaintParts(*annotation);
+    }
     FinishTexts();
 }
 

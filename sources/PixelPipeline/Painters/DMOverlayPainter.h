@@ -3,6 +3,7 @@
 #include "PixelPipeline/Painters/PaintSettings.h"
 
 #include <span>
+#include <vector>
 
 class DMCircleAnnotation;
 class DMEllipseAnnotation;
@@ -22,7 +23,7 @@ public:
     DMOverlayPainter(const DMOverlayPainter&) = delete;
     DMOverlayPainter& operator=(const DMOverlayPainter&) = delete;
 
-    void PaintOverlay(const DMOverlay& overlay);
+    void PaintOverlays(const std::vector<const DMOverlay*>& overlays);
     void PaintAnnotation(const DMAnnotation& annotation); // with its handles, while the mouse is at it
 
     virtual void DrawLine(const DMLineAnnotation& line) = 0;

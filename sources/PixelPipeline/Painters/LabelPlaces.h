@@ -21,7 +21,7 @@ public:
         QLine joint;
     };
 
-    explicit LabelPlaces(const RECT& view) : view(view) {}
+    explicit LabelPlaces(const RECT& view, std::vector<QRect> taken = {}) : view(view), taken(std::move(taken)) {}
 
     // What numbers and texts are about: a line that has been measured, or a point.
     void AddSubject(POINT start, POINT end);

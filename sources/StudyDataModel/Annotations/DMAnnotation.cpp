@@ -19,6 +19,8 @@ void CheckIndex(int index, std::size_t count) {
 } // namespace
 
 bool AnnotationKind::Contains(AnnotationType type) const {
+    if (type == AnnotationType::Unsupported) // nobody sees it here
+        return false;
     const bool plain = type < AnnotationType::PlainEnd;
     if (value == Plain().value)
         return plain;

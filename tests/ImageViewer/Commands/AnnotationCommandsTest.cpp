@@ -11,6 +11,7 @@
 #include "Platform/Texts/Resources.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlayParser.h"
+#include "StudyDataModel/Annotations/DMUnsupportedAnnotation.h"
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -313,6 +314,14 @@ TEST_F(AnnotationCommandsTest, AnnotationsAreMovedReshapedAndCleared) {
     EXPECT_THAT(Types(), ElementsAre(AnnotationType::LengthMeasurement));
     Run(command::ClearMeasurements);
     EXPECT_THAT(Types(), IsEmpty());
+}
+
+TEST_F(AnnotationCommandsTest, APlanThatCannotBeShownHereIsNotCleared) {
+    View().GetCurrentImage()->GetAnnotationsOverlay()->AddAnnotation(
+        std::make_unique<DMUnsupportedAnnotation>("Y 1 2"));
+    for (const unsigned id : {command::ClearAnnotations, command::ClearMeasurements})
+        Run(id);
+    EXPECT_THAT(Types(), ElementsAre(AnnotationType::Unsupported));
 }
 
 TEST_F(AnnotationCommandsTest, WhatIsDrawnIsTakenAwayWithUndo) {

@@ -19,10 +19,11 @@ public:
         QPainter device(&image);
         DMGdiOverlayPainter(device, settings).PaintAnnotation(annotation);
     }
-    void Paint(const DMOverlay& overlay) {
+    void Paint(const DMOverlay& overlay) { Paint({&overlay}); }
+    void Paint(const std::vector<const DMOverlay*>& overlays) {
         image.fill(ground);
         QPainter device(&image);
-        DMGdiOverlayPainter(device, settings).PaintOverlay(overlay);
+        DMGdiOverlayPainter(device, settings).PaintOverlays(overlays);
     }
 
     COLORREF GetColor(int x, int y) const { return platform::ToColorRef(image.pixelColor(x, y)); }

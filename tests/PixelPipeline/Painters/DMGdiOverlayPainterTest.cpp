@@ -194,7 +194,7 @@ TEST(DMGdiOverlayPainter, LeavesOutWhatIsNotSelectable) {
     overlay.AddAnnotation(std::make_unique<DMLineAnnotation>(POINT{30, 30}, POINT{40, 30}, true));
     canvas.image.fill(Canvas::ground);
     QPainter device(&canvas.image);
-    DMGdiOverlayPainter(device, canvas.settings).PaintOverlay(overlay);
+    DMGdiOverlayPainter(device, canvas.settings).PaintOverlays({&overlay});
     EXPECT_EQ(canvas.GetPainted(), (RECT{30, 30, 40, 31}));
 }
 

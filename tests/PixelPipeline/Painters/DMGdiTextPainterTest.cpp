@@ -290,6 +290,27 @@ TEST(DMGdiTextPainter, NoNumberStandsBelowALineThatItDoesNotMeasure) {
     EXPECT_FALSE(isBelow(getPlace(std::make_unique<DMArrowAnnotation>(start, end, true))));
 }
 
+TEST(DMGdiTextPainter, NoTextOfTheViewCoversANumber) {
+    DMOverlay measurements(OverlayType::Annotations), texts(OverlayType::Dicom);
+    measurements.AddAnnotation(std::make_unique<DMLengthMeasurementAnnotation>(POINT{0, 282}, POINT{60, 282}, true));
+    texts.AddAnnotation(
+        std::make_unique<DMFixedTextAnnotation>("WC: 2048", TextAlignment::Left, PointF{0, 1}, 0, true));
+    Canvas canvas(300, 300);
+    TextPlaces places;
+    canvas.settings.textPlaces = &places;
+    const auto getNumber = [&] {
+        const auto& length =
+            dynamic_cast<const DMLengthMeasurementAnnotation&>(*measurements.GetAnnotationList().front());
+        return platform::ToQRect(places.at(&length.GetLabel()));
+    };
+    canvas.Paint(texts);
+    const QRect text = platform::ToQRect(canvas.GetPainted());
+    canvas.Paint(measurements);
+    ASSERT_TRUE(getNumber().intersects(text));
+    canvas.Paint({&measurements, &texts});
+    EXPECT_FALSE(getNumber().intersects(text));
+}
+
 TEST(DMGdiTextPainter, ATextStaysBesideTheLesionThatItNames) {
     DMOverlay overlay(OverlayType::Annotations);
     for (const auto& [start, end] : {std::pair{POINT{100, 100}, POINT{124, 100}}, {POINT{112, 90}, POINT{112, 110}}})

@@ -177,5 +177,5 @@ TEST_F(AnnotationsTest, AnnotationsAndMeasurementsAreFoundApart) {
     EXPECT_EQ(Write(), "N\r\nL 1 2 3 4\r\nZ 1\r\nT 1 2 'a'");
     Rewrite(text);
     remove(AnnotationKind::Plain());
-    EXPECT_EQ(Write(), "N\r\nJ 5 6 7 8");
+    EXPECT_EQ(Write(), "N\r\nZ 1\r\nJ 5 6 7 8") << "nobody has seen the other one";
 }
