@@ -15,6 +15,8 @@ namespace {
 
 constexpr int waitsForAnswer = 4;
 constexpr const char* noAnswer = "The archive does not answer.";
+constexpr std::string_view openOutcome =
+    "\nThe archive has not answered. It may have done what it was asked for all the same.";
 constexpr auto datasetTime = 1000s; // until it begins to come
 
 DMDicomAssociation& ToAssociation(DMDicomConnection& connection) {
@@ -59,7 +61,7 @@ bool DMDicomAssociationCommand::IsWorthRepeating(Effect effect, const DMErrorCod
 
 std::string DMDicomAssociationCommand::DescribeOutcome(Effect effect) const {
     const bool isUnknown = effect == Effect::ChangesArchive && mayHaveArrived && !isAnswered;
-    return isUnknown ? "\nThe archive has not answered. It may have done what it was asked for all the same." : "";
+    return std::string(isUnknown ? openOutcome : "");
 }
 
 void DMDicomAssociationCommand::Send(T_DIMSE_Message& request, DMDataset* dataset) {
@@ -133,6 +135,11 @@ std::unique_ptr<DMDataset> DMDicomAssociationCommand::ReceiveDataset(const Dicom
         throw std::bad_alloc();
     association.CheckCondition(condition);
     return std::make_unique<DMDataset>(std::move(dataset));
+}
+
+bool MayHaveBeenDone(const DMException& failure) {
+    const auto withoutFullStop = openOutcome.substr(0, openOutcome.size() - 1); // others may go on after it
+    return failure.GetDescription().find(withoutFullStop) != std::string::npos;
 }
 
 void CheckDicomStatus(std::uint16_t status, std::source_location where) {

@@ -4,6 +4,7 @@
 #include "DicomDataModel/Network/DicomMessage.h"
 #include "DicomDataModel/Requests/DMDicomCommand.h"
 #include "LumedraInfrastructure/Errors/DMErrorCode.h"
+#include "LumedraInfrastructure/Errors/DMException.h"
 
 #include <dcmtk/dcmnet/dimse.h>
 
@@ -63,6 +64,9 @@ private:
     bool mayHaveArrived = false; // the last request
     bool isAnswered = false;
 };
+
+// The archive was asked for a change, and has not answered.
+bool MayHaveBeenDone(const DMException& failure);
 
 // Throws COMMAND_FAILED with its meaning unless it tells of success. A warning does: the archive has done what was
 // asked.

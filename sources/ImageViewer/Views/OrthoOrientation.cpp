@@ -26,6 +26,23 @@ std::string GetOrientation(const DMFrame& frame) {
     return frame.GetAttributeValue(tag::PatientOrientation).value_or("");
 }
 
+// Of an image that shows both legs: the one on which the component lies. None near the middle, where it comes first.
+OrthoSide GetSideBelow(const DMOrthoTemplateAnnotation& component, const DMFrame& frame) {
+    if (frame.GetAttributeValue(tag::ImageLaterality) != "B")
+        return OrthoSide::None;
+    const RECT place = component.GetBoundingRect();
+    const SIZE size = frame.GetImageSize();
+    const double x = (place.left + place.right) / 2.0 / size.cx - 0.5,
+                 y = (place.top + place.bottom) / 2.0 / size.cy - 0.5;
+    auto directions = SplitString(GetOrientation(frame), '\\');
+    directions.resize(2);
+    for (const auto& [direction, distance] : {std::pair(directions[0][0], x), {directions[1][0], y}})
+        if (constexpr double nearMiddle = 0.1;
+            (direction == 'L' || direction == 'R') && std::abs(distance) > nearMiddle)
+            return (direction == 'L') == (distance > 0) ? OrthoSide::Left : OrthoSide::Right;
+    return OrthoSide::None;
+}
+
 } // namespace
 
 std::optional<bool> IsHipOrientation(const DMPresentationStateManager& state) {
@@ -50,10 +67,13 @@ OrthoSide GetStatedSide(const DMFrame& frame) {
 }
 
 bool IsOnOtherSide(const DMFrame& frame, const DMOrthoProsthesisAnnotation& prosthesis) {
-    const OrthoSide stated = GetStatedSide(frame);
     const auto isForOther = [&](const DMOrthoTemplateAnnotation* component) {
-        return component && ((stated != OrthoSide::None && stated != component->GetTemplateData().GetId().side) ||
-                             AreSidesExchanged(component->GetPatientOrientation(), GetOrientation(frame)));
+        if (!component)
+            return false;
+        const OrthoSide stated = GetStatedSide(frame);
+        const OrthoSide side = stated != OrthoSide::None ? stated : GetSideBelow(*component, frame);
+        return (side != OrthoSide::None && side != component->GetTemplateData().GetId().side) ||
+               AreSidesExchanged(component->GetPatientOrientation(), GetOrientation(frame));
     };
     return isForOther(prosthesis.GetComponent(0)) || isForOther(prosthesis.GetComponent(1));
 }

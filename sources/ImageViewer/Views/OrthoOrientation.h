@@ -17,8 +17,8 @@ std::optional<bool> IsHipOrientation(const DMPresentationStateManager& state);
 bool AreHipsExchanged(const DMFrame& frame, const DMTotalHipMeasurementAnnotation& hips);
 
 OrthoSide GetStatedSide(const DMFrame& frame); // of the only leg that the image shows; none when it does not tell
-// Whether the image tells that the prosthesis lies on the other side than it is made for: it was corrected since, or
-// the surgeon knows better.
+// Whether the image tells that the prosthesis lies on the other side than it is made for: it was corrected since, the
+// surgeon knows better, or he has taken one knee for the other.
 bool IsOnOtherSide(const DMFrame& frame, const DMOrthoProsthesisAnnotation& prosthesis);
 
 // Whether templates of prostheses, which are drawn with the patient's left on the right, have to be mirrored to fit

@@ -71,12 +71,19 @@ void PaintOrthoProsthesis(Painter& painter, const DMOrthoProsthesisAnnotation& p
             PaintOrthoTemplate(painter, *component);
 }
 
-// Angles and ratios are measured between two lines.
-template <class Measurement>
-void PaintTwoLines(Painter& painter, const Measurement& measurement) {
-    painter.DrawOtherLine(measurement.GetFirstLine());
-    painter.DrawOtherLine(measurement.GetSecondLine());
-    painter.DrawText(measurement.GetLabel());
+void PaintAngle(Painter& painter, const DMAngleMeasurementAnnotation& angle) {
+    painter.DrawOtherLine(angle.GetFirstLine());
+    painter.DrawOtherLine(angle.GetSecondLine());
+    if (angle.GetSpan())
+        painter.DrawNumber(angle.GetLabel(), *angle.GetSpan());
+    else
+        painter.DrawText(angle.GetLabel());
+}
+
+void PaintRatio(Painter& painter, const DMRatioMeasurementAnnotation& ratio) {
+    painter.DrawOtherLine(ratio.GetFirstLine());
+    painter.DrawOtherLine(ratio.GetSecondLine());
+    painter.DrawText(ratio.GetLabel());
 }
 
 void PaintLength(Painter& painter, const DMLengthMeasurementAnnotation& length) {
@@ -173,7 +180,7 @@ const std::map<AnnotationType, void (*)(Painter&, const DMAnnotation&)> operatio
     {AnnotationType::Ellipse, Paint<&Painter::DrawBestEllipse>},
     {AnnotationType::Parallel, Paint<&Painter::DrawParallel>},
     {AnnotationType::OrthoProsthesis, Paint<PaintOrthoProsthesis>},
-    {AnnotationType::AngleMeasurement, Paint<PaintTwoLines<DMAngleMeasurementAnnotation>>},
+    {AnnotationType::AngleMeasurement, Paint<PaintAngle>},
     {AnnotationType::LengthMeasurement, Paint<PaintLength>},
     {AnnotationType::CurveMeasurement, Paint<PaintCircleMeasurement>},
     {AnnotationType::CalibrateCircleMeasurement, Paint<PaintCircleMeasurement>},
@@ -182,7 +189,7 @@ const std::map<AnnotationType, void (*)(Painter&, const DMAnnotation&)> operatio
     {AnnotationType::CircAreaMeasurement, Paint<PaintCircleMeasurement>},
     {AnnotationType::CupWearMeasurement, Paint<PaintCupWear>},
     {AnnotationType::TotalHipMeasurement, Paint<PaintTotalHip>},
-    {AnnotationType::RatioMeasurement, Paint<PaintTwoLines<DMRatioMeasurementAnnotation>>},
+    {AnnotationType::RatioMeasurement, Paint<PaintRatio>},
     {AnnotationType::HipMeasurement, Paint<PaintHip>},
 };
 

@@ -4,6 +4,7 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "DicomDataModel/Network/DicomErrors.h"
+#include "DicomDataModel/Requests/DMDicomAssociationCommand.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Commands/HandlerGuard.h"
@@ -129,6 +130,7 @@ void DMModifyProgressDialog::Advance() {
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
         failure = exception.GetDescription();
+        isUnanswered = MayHaveBeenDone(exception);
         if (exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED)
             failureIcon = MessageBoxIcon::Error;
         isStopped = isGivenUp = true;

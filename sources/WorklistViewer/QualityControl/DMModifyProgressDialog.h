@@ -15,8 +15,8 @@ public:
 
     void TellOutcome() const; // how much the archive has confirmed, unless that is all
     bool IsDone() const { return confirmed == total; }
-    int GetConfirmed() const { return confirmed; }   // transactions, from the first one on
-    bool IsNextOneOpen() const { return isPending; } // only the archive knows what has become of it
+    int GetConfirmed() const { return confirmed; }                   // transactions, from the first one on
+    bool IsNextOneOpen() const { return isPending || isUnanswered; } // only the archive knows what has become of it
     // Nothing is half done and nothing goes on, so that all can be tried again. Images that were stored are known.
     bool IsRefused() const;
 
@@ -33,12 +33,13 @@ private:
     void ShowTransactions();
 
     DMQCAction& action;
-    const int total;        // transactions
-    int confirmed = 0;      // by the archive
-    bool isPending = false; // the archive is at work
-    int unanswered = 0;     // questions about that
-    bool isStopped = false; // when that is over
-    bool isGivenUp = false; // at once
+    const int total;           // transactions
+    int confirmed = 0;         // by the archive
+    bool isPending = false;    // the archive is at work
+    int unanswered = 0;        // questions about that
+    bool isUnanswered = false; // the order itself
+    bool isStopped = false;    // when that is over
+    bool isGivenUp = false;    // at once
     std::string failure;
     platform::MessageBoxIcon failureIcon = platform::MessageBoxIcon::Warning;
     QTimer timer;

@@ -328,7 +328,6 @@ bool DMQualityControlWizard::CarryOut() {
     if (progress.DoModal() != platform::IDOK)
         return true; // the program ends: the next session tells of it
     progress.TellOutcome();
-    note.Done();
     if (const auto* const import = dynamic_cast<const DMQCActionImport*>(&action); import && IsTorn(*import))
         platform::ShowMessageBox("While the images were being stored, somebody else has changed this patient in the "
                                  "archive, or imported the same images for another patient. Some of them may have the "
@@ -341,6 +340,7 @@ bool DMQualityControlWizard::CarryOut() {
         FollowFormerStudy(*move, progress, isTold, document.GetLateImages());
     else if (edit && (progress.GetConfirmed() > 0 || progress.IsNextOneOpen()))
         FollowCorrections(*edit, document.GetLateImages());
+    note.Done(); // what comes later is followed by now
     return !progress.IsRefused();
 }
 

@@ -40,6 +40,11 @@ protected:
         for (const POINT point : points)
             QTest::mouseClick(&View(), Qt::LeftButton, {}, At(point));
     }
+    void Drag(POINT from, POINT to) {
+        QTest::mousePress(&View(), Qt::LeftButton, {}, At(from));
+        QTest::mouseMove(&View(), At(to));
+        QTest::mouseRelease(&View(), Qt::LeftButton, {}, At(to));
+    }
     bool Run(unsigned id) { return View().OnCmdMsg(id, 0, {}); }
     platform::CommandState State(unsigned id) { return platform::GetCommandState(View(), id); }
     void SetOrientation(const char* rowsAndColumns) {
@@ -314,6 +319,19 @@ TEST_F(OrthoCommandsTest, WhatWasMeasuredAndPlannedBeforeTheSidesWereCorrectedIs
     }
     EXPECT_THAT(getTexts(tag::ImageLaterality, "R"), prosthesis) << "made for a left leg";
     EXPECT_THAT(getTexts(tag::ImageLaterality, "L"), Not(prosthesis));
+}
+
+TEST_F(OrthoCommandsTest, ATemplateOnTheOtherOfTwoKneesIsMarked) {
+    SetOrientation("L\\F");
+    View().GetCurrentImage()->SetAttributeValue(tag::ImageLaterality, "B");
+    View().PlaceProsthesisTemplate(InstallTemplate(OrthoComponentType::Femur, 70), 0); // for a left knee
+    EXPECT_THAT(GetTexts(View()), Not(Contains(prosthesisOnOtherSide))) << "the user has yet to move it";
+    const RECT place = View().GetSelectedProsthesis()->GetComponent(0)->GetBoundingRect();
+    const POINT edge{place.left, (place.top + place.bottom) / 2};
+    Drag(edge, {edge.x - 80, edge.y});
+    EXPECT_THAT(GetTexts(View()), Contains(prosthesisOnOtherSide));
+    Drag({edge.x - 80, edge.y}, {edge.x + 80, edge.y});
+    EXPECT_THAT(GetTexts(View()), Not(Contains(prosthesisOnOtherSide)));
 }
 
 TEST_F(OrthoCommandsTest, TemplatesFitThePatientsSideHoweverThePictureIsMirrored) {

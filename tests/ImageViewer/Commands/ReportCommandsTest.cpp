@@ -156,6 +156,24 @@ TEST_F(ReportCommandsTest, ABreastThatIsGoneIsNotClassified) {
                                      Not(HasSubstr("Negative"))));
 }
 
+TEST_F(ReportCommandsTest, WhoClassifiesABreastOfWhichThereIsNoImageIsAsked) {
+    for (DMDicomTreeElement* const mammogram : image->GetAncestor(level::Study)->GetDescendants(level::Image))
+        mammogram->SetAttributeValue(tag::ImageLaterality, "L");
+    const test::ScriptedDialogs user({[](Dialog& dialog) {
+        Click(dialog, 5594); // of the left breast
+        Click(dialog, 5599); // of the right one
+        const test::ScriptedMessageBoxes questions{platform::IDNO, platform::IDYES};
+        Click(dialog, platform::IDOK);
+        EXPECT_THAT(questions.Texts(), testing::ElementsAre(HasSubstr("no image of the right breast")));
+        ASSERT_TRUE(dialog.isVisible());
+        Click(dialog, 5602);
+        Click(dialog, platform::IDOK);
+        EXPECT_THAT(questions.Texts().back(), HasSubstr("Corrected since you opened this study"));
+    }});
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyRadiologistsReport, 0, {}));
+    EXPECT_TRUE(GetReport().GetDataset());
+}
+
 TEST_F(ReportCommandsTest, AReportThatTheEndOfTheProgramInterruptsTellsWhichBreastItIsAbout) {
     const test::ScriptedDialogs user({[](Dialog& dialog) {
         Click(dialog, 5594); // of the left breast

@@ -7,6 +7,7 @@
 #include "LumedraDataModel/EmptySettings.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
+#include "LumedraDataModel/Operations/DiskNote.h"
 #include "LumedraDataModel/Operations/LateImages.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
@@ -1184,6 +1185,7 @@ TEST_F(DMQualityControlWizardTest, WhoDoesNotWaitHearsThatTheArchiveMayHaveDoneI
         {Enter(newStudyDescription, "Thorax", nextButton), Click(writeButton), WaitForEnd, Click(platform::IDCANCEL)});
     EXPECT_THAT(report.Texts(), ElementsAre(AllOf(HasSubstr("You have not waited"), HasSubstr("It may have done"),
                                                   HasSubstr("confirmed 0 of 1"))));
+    EXPECT_THAT(DiskNote::FindLeft("Late Images"), testing::SizeIs(1)) << "a device may send the study again";
 }
 
 TEST_F(DMQualityControlWizardTest, AnyNumberOfAttributesCanBeEdited) {

@@ -1,8 +1,12 @@
 #include "LumedraGUI/Dialogs/Reports/DMMammoReportTemplateDialog.h"
 
+#include "DicomDataModel/DataSets/DMDicomTreeElement.h"
+#include "LumedraDataModel/Hanging/MammographyView.h"
 #include "Platform/Dialogs/ControlText.h"
+#include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 #include "Reporting/FindingsReports.h"
+#include "StudyDataModel/Images/DMImage.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -11,7 +15,9 @@
 #include <QLineEdit>
 #include <QRadioButton>
 
+#include <algorithm>
 #include <array>
+#include <set>
 
 namespace {
 
@@ -20,12 +26,15 @@ constexpr int commentsEdit = 5623;
 // The first button of each breast; those of the other classes follow. The last one is for a breast that has been
 // removed, or that nobody had to examine anew.
 struct Breast {
+    const char* side;
     int firstButton;
     int notExaminedButton;
     const char* title;
     unsigned question;
+    unsigned doubt; // when the study has no image of it
 };
-constexpr Breast rightBreast{5596, 5602, "RIGHT BREAST", 5125}, leftBreast{5591, 5601, "LEFT BREAST", 5124};
+constexpr Breast rightBreast{"R", 5596, 5602, "RIGHT BREAST", 5125, 6253},
+    leftBreast{"L", 5591, 5601, "LEFT BREAST", 5124, 6254};
 
 // What the report says of a choice has a number of its own.
 struct Choice {
@@ -89,6 +98,19 @@ std::string GetProposals(const platform::Form& form, const Proposals& proposals)
     return lines;
 }
 
+// Of all mammograms in the study; empty when it has both, or one of them does not tell.
+std::string FindOnlySide(const DMImage& mammogram) {
+    std::set<std::string> sides;
+    for (const auto& series : mammogram.GetAncestor(level::Study)->GetChildren())
+        if (IsMammogram(*series)) {
+            if (series->GetChildren().empty()) // the archive has not been asked for its images
+                return "";
+            for (const auto& image : series->GetChildren())
+                sides.insert(GetSide(*image));
+        }
+    return sides.size() == 1 ? *sides.begin() : "";
+}
+
 } // namespace
 
 DMMammoReportTemplateDialog::DMMammoReportTemplateDialog(DMLumedraDoc& document, const DMImage& image, QWidget* parent)
@@ -97,7 +119,8 @@ DMMammoReportTemplateDialog::DMMammoReportTemplateDialog(DMLumedraDoc& document,
                     .refusal = 6208,
                     .settingsKey = "MammoRadioPosition",
                     .placeName = "MammoRadioPosition"},
-                   document, image, std::make_unique<DMMammoSRDataset>(image), parent) {
+                   document, image, std::make_unique<DMMammoSRDataset>(image), parent),
+      onlySide(FindOnlySide(image)) {
     QLayout* const classification = NewClassification();
     QWidget* const comments = NewComments(commentsEdit);
     const auto newProposals = [this](const Proposals& proposals) {
@@ -144,9 +167,18 @@ QLayout* DMMammoReportTemplateDialog::NewClassification() {
 }
 
 bool DMMammoReportTemplateDialog::IsComplete() {
-    return std::ranges::all_of(std::array{rightBreast, leftBreast}, [this](const Breast& breast) {
+    constexpr std::array breasts{rightBreast, leftBreast};
+    const auto isClassified = [this](const Breast& breast) {
         return !GetClass(*this, breast).empty() || Refuse(breast.firstButton, platform::LoadString(breast.question));
-    });
+    };
+    const auto isMeant = [this](const Breast& breast) {
+        return onlySide.empty() || onlySide == breast.side || IsOn(*this, breast.notExaminedButton) ||
+               platform::ShowMessageBox({.text = platform::LoadString(breast.doubt),
+                                         .buttons = platform::MessageBoxButtons::YesNo,
+                                         .icon = platform::MessageBoxIcon::Question,
+                                         .defaultIsNo = true}) == platform::IDYES;
+    };
+    return std::ranges::all_of(breasts, isClassified) && std::ranges::all_of(breasts, isMeant);
 }
 
 std::vector<std::string> DMMammoReportTemplateDialog::GetContent() const {

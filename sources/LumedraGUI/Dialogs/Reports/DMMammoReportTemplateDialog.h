@@ -11,4 +11,6 @@ private:
     QLayout* NewClassification();
     bool IsComplete() override;
     std::vector<std::string> GetContent() const override;
+
+    const std::string onlySide; // "R" or "L" when the study has images of one breast alone
 };

@@ -7,12 +7,13 @@ DMAngleMeasurementAnnotation::DMAngleMeasurementAnnotation(const std::array<POIN
       separateLines(points[1] != points[2]),
       firstLine(points[0], points[1], selectable),
       secondLine(points[2], points[3], selectable),
+      span(points[1], points[2], selectable),
       label("", points[1], selectable) {
     AddChild(&firstLine);
     AddChild(&secondLine);
     AddChild(&label);
     SetAdjustmentPoints({points.begin(), points.end()});
-    DMAngleMeasurementAnnotation::ApplyCalibration();
+    DMAngleMeasurementAnnotation::Reshape();
 }
 
 std::unique_ptr<DMAnnotation> DMAngleMeasurementAnnotation::ReadRecord(const AnnotationRecord& record) {
@@ -34,11 +35,17 @@ void DMAngleMeasurementAnnotation::PlaceAdjustmentPoint(int index, POINT positio
     DMMeasurementAnnotation::PlaceAdjustmentPoint(index, position);
 }
 
+void DMAngleMeasurementAnnotation::Recalculate() {
+    DMMeasurementAnnotation::Recalculate();
+    CopyAttributesTo(span); // so that it is dragged along
+}
+
 void DMAngleMeasurementAnnotation::Reshape() {
     const auto& points = GetAdjustmentPoints();
     firstLine.SetPoints(points[0], points[1]);
     secondLine.SetPoints(points[2], points[3]);
-    label.SetPosition(points[1]);
+    span.SetPoints(Midpoint(points[0], points[1]), Midpoint(points[2], points[3]));
+    label.SetPosition(separateLines ? Midpoint(span.GetStart(), span.GetEnd()) : points[1]);
     ApplyCalibration();
 }
 

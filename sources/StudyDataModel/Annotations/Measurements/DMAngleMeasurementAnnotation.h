@@ -16,17 +16,22 @@ public:
     const DMLineAnnotation& GetFirstLine() const { return firstLine; }
     const DMLineAnnotation& GetSecondLine() const { return secondLine; }
     const DMTextAnnotation& GetLabel() const { return label; }
+    // From the middle of one line to that of the other, with the label at half way: the angles of two curves of a spine
+    // may have an end plate in common. None when the lines have a vertex.
+    const DMLineAnnotation* GetSpan() const { return separateLines ? &span : nullptr; }
 
     void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     void PlaceAdjustmentPoint(int index, POINT position) override;
     void ApplyCalibration() override;
 
 protected:
+    void Recalculate() override;
     void Reshape() override;
 
 private:
     bool separateLines;
     DMLineAnnotation firstLine;
     DMLineAnnotation secondLine;
+    DMLineAnnotation span; // no part, as nobody sees or hits it
     DMTextAnnotation label;
 };
