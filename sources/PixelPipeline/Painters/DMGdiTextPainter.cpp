@@ -112,10 +112,24 @@ void DMGdiTextPainter::DrawLabels() {
         places.AddSubject(settings.ImageToDevice(*line, line->GetStart()),
                           settings.ImageToDevice(*line, line->GetEnd()));
     std::ranges::stable_sort(all, {}, &Placed::rank);
+    const auto getHome = [](const Placed& label) { // with its point
+        return FindDigits(label.place, label.lines.height) | QRect(label.corner.x, label.corner.y, 1, 1);
+    };
+    std::vector<QRect> homes; // of texts
+    for (const Placed& label : all)
+        if (label.rank == 0 && label.isShown)
+            homes.push_back(getHome(label));
+    // Names of vertebrae close to each other all stand beside their points, or none: else one would read as the next.
+    const auto touchesOther = [&](const Placed& label) {
+        constexpr std::size_t mostCompared = 200;
+        const auto touches = [home = getHome(label)](const QRect& other) { return other.intersects(home); };
+        return label.rank == 0 && homes.size() <= mostCompared && std::ranges::count_if(homes, touches) > 1;
+    };
     for (Placed& label : all) {
         const bool isDragged = label.text->GetTextOffset() != POINT(); // it stays with the mouse
         const bool isAtHome =
-            label.isShown && (isDragged || places.Take(label.place, label.lines.height, label.corner));
+            label.isShown &&
+            (isDragged || (!touchesOther(label) && places.Take(label.place, label.lines.height, label.corner)));
         (isAtHome ? shown : crowded).push_back(std::move(label));
     }
     for (Placed& label : crowded) {

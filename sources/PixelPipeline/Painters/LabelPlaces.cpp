@@ -83,11 +83,6 @@ bool IsOfSameLesion(const QLineF& line, const QLineF* subject) {
     return subject && (line == *subject || Cross(line, *subject));
 }
 
-// Which do not fill the upper part of their cells.
-QRect FindDigits(const RECT& text, int lineHeight) {
-    return FindRoom(text, lineHeight).adjusted(0, lineHeight / 8, 0, 0);
-}
-
 // Numbers belong below their lines, so one that is just below another line would be taken for that of it.
 QRect GrowUpwards(const QRect& letters, int lineHeight) {
     return letters.adjusted(0, -lineHeight / 2, 0, 0);
@@ -98,6 +93,10 @@ QRect GrowUpwards(const QRect& letters, int lineHeight) {
 QRect FindRoom(const RECT& text, int lineHeight) {
     const int space = lineHeight / 4;
     return {text.left - space, text.top, text.Width() + 2 * space, text.Height() - lineHeight + lineHeight * 15 / 16};
+}
+
+QRect FindDigits(const RECT& text, int lineHeight) {
+    return FindRoom(text, lineHeight).adjusted(0, lineHeight / 8, 0, 0);
 }
 
 void LabelPlaces::AddSubject(POINT start, POINT end) {
@@ -183,7 +182,9 @@ double LabelPlaces::GetPenalty(const Place& place, int lineHeight, const std::ve
         if (Crosses(place.joint, other.adjusted(space, 0, -space, 0)))
             penalty += large;
     const QRectF letters = FindDigits(place.text, lineHeight);
-    const QRectF surroundings = GrowUpwards(letters.toRect(), lineHeight);
+    const bool isText =
+        std::ranges::any_of(neighbours, [](const auto& each) { return each.isSubject && each.line.isNull(); });
+    const QRectF surroundings = isText ? letters : GrowUpwards(letters.toRect(), lineHeight);
     const QRectF jointBounds = GetBounds(place.joint);
     for (const Neighbour& neighbour : neighbours) {
         if (penalty >= tooMuch)

@@ -11,6 +11,7 @@
 
 // What a text needs for itself: in its last line less than the height of the letters' cells, but a space on both sides.
 QRect FindRoom(const RECT& text, int lineHeight);
+QRect FindDigits(const RECT& text, int lineHeight); // which do not fill the upper part of their cells
 
 // Finds places for numbers and texts, so that nobody takes one for that of a neighbour.
 class LabelPlaces {

@@ -35,9 +35,9 @@ bool HasPictures(const std::string& modality) {
     return !IsReport(modality) && modality != "PR";
 }
 
-// Of mammograms and the like a single one is repeated, and the bad one deleted. Slices come anew as a series.
+// Of mammograms and the like a single one is repeated, and the bad one deleted. Slices come anew all together.
 bool AreImagesReplacedOneByOne(const std::string& modality) {
-    const Uids slices{"CT", "MR", "PT", "NM"};
+    const Uids slices{"CT", "MR", "PT"};
     return HasPictures(modality) && !slices.contains(modality);
 }
 
@@ -233,6 +233,12 @@ public:
             }
     }
 
+    bool HasImage(const std::string& series, const std::string& image) const {
+        return !Ask("IMAGE", {},
+                    {DMDicomAttribute(tag::SeriesInstanceUID, series), DMDicomAttribute(tag::SOPInstanceUID, image)})
+                    .empty();
+    }
+
     struct Images {
         Uids all;
         Uids examinationRecords; // among them
@@ -366,7 +372,8 @@ ImageChanges Compare(SeriesByUid knownSeries, const DMDicomCommand::Datasets& pr
         const auto count = ReadAnswer(*answer, tag::NumberOfSeriesRelatedInstances);
         const bool isSame = isNew ? known.modality == "PR"
                                   : known.images.empty() || (count == std::to_string(known.images.size()) &&
-                                                             !AreImagesReplacedOneByOne(known.modality));
+                                                             !AreImagesReplacedOneByOne(known.modality) &&
+                                                             study.HasImage(uid, *known.images.begin()));
         if (isSame)
             continue;
         auto [present, examinationRecords, corrections] = study.AskForImages(*answer);

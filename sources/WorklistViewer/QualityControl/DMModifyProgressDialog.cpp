@@ -14,6 +14,7 @@
 #include "Platform/Windows/UserWait.h"
 #include "WorklistViewer/QualityControl/DMQCActionDelete.h"
 #include "WorklistViewer/QualityControl/DMQCActionImport.h"
+#include "WorklistViewer/QualityControl/DMQCActionMove.h"
 
 #include <QGridLayout>
 #include <QLabel>
@@ -250,6 +251,10 @@ void DMModifyProgressDialog::TellOutcome() const {
         outcome += platform::FormatString(text::TransactionsFailed, {std::to_string(failed), totalText}) + '\n';
     outcome += "The archive has confirmed " + std::to_string(confirmed + presentBefore) + " of " + totalText +
                (HasSteps(action) ? " transactions." : " images.");
+    if (const auto* const move = dynamic_cast<const DMQCActionMove*>(&action); move && confirmed > 0)
+        outcome += "\n\nImages that have been moved: " + std::to_string(move->GetSourcesOf(confirmed).size()) + " of " +
+                   std::to_string(move->GetSources().size()) +
+                   ". One examination lies in two places now. Move the others, too, or move these back.";
     if (importing)
         outcome += "\nTo complete it, import the same images again. None is stored twice.";
     else if (HasSteps(action) && IsRefused())

@@ -13,6 +13,8 @@
 #include "WorklistViewer/QualityControl/PersonalData.h"
 #include "WorklistViewer/QualityControl/WaitForArchive.h"
 
+#include <algorithm>
+#include <cstdlib>
 #include <set>
 
 namespace {
@@ -158,6 +160,12 @@ void DMQCAction::AddImagesOfArchive() {
             known.insert(GetStoredValue(*element, tag::SOPInstanceUID)).second)
             sources.emplace_back(&ToImage(element));
     }
+    const auto getPlace = [](const auto& source) {
+        return std::pair(GetStoredValue(*source.Get(), tag::SeriesInstanceUID),
+                         std::atoi(GetStoredValue(*source.Get(), tag::InstanceNumber).c_str()));
+    };
+    // After the one that the user has chosen. What ends half way shall not leave gaps all over a stack.
+    std::ranges::stable_sort(sources.begin() + 1, sources.end(), {}, getPlace);
 }
 
 std::vector<DMDicomAttributesContainer> DMQCAction::Find(const std::vector<DMDicomAttribute>& conditions,

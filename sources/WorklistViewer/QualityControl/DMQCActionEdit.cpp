@@ -406,24 +406,25 @@ Attributes DMQCActionEdit::FindPersonalData(const std::vector<Attributes>& studi
     return found;
 }
 
-// The one that the user has chosen, if it has the accession number, else the images' own, else any, unless there is no
-// number. Null: none has it, or the user wants a new one.
+// The one that the user has chosen, if it has the accession number, else the images' own, else any. Without a number it
+// has to have begun at the same time. Null: there is none, or the user wants a new one.
 const Attributes* DMQCActionEdit::ChooseStudy(const std::vector<Attributes>& studies,
                                               const std::string& accessionNumber, const Attributes& values) const {
     const auto* const chosen = values.FindAttribute(tag::StudyInstanceUID);
-    if (chosen ? chosen->GetValue().empty() : accessionNumber.empty())
+    if (chosen && chosen->GetValue().empty())
         return nullptr;
     const auto getUid = [](const Attributes* study) { return GetValue(*study, tag::StudyInstanceUID); };
     std::vector<const Attributes*> candidates;
     for (const auto& study : studies)
-        if (GetValue(study, tag::AccessionNumber) == accessionNumber)
+        if (GetValue(study, tag::AccessionNumber) == accessionNumber &&
+            (chosen || !accessionNumber.empty() || HasSameBegin(study, values)))
             candidates.push_back(&study);
     if (std::ranges::find(candidates, "", getUid) != candidates.end())
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "No Study instance UID in the study.\n");
     for (const auto& preferred : {GetValue(values, tag::StudyInstanceUID), GetSourceValue(tag::StudyInstanceUID)})
         if (const auto found = std::ranges::find(candidates, preferred, getUid); found != candidates.end())
             return *found;
-    return candidates.empty() || accessionNumber.empty() ? nullptr : candidates.front();
+    return candidates.empty() || (chosen && accessionNumber.empty()) ? nullptr : candidates.front();
 }
 
 bool DMQCActionEdit::HasSameBegin(const Attributes& study, const Attributes& values) const {
@@ -442,7 +443,9 @@ std::string DMQCActionEdit::FindDoubt(const Attributes& study, const Attributes&
     if (uid == GetSourceValue(tag::StudyInstanceUID) || (isChosen && !isOfOtherDay))
         return "";
     return (isChosen ? "The study that you have chosen:\n"
-                     : "The patient has a study with this accession number already:\n") +
+            : GetValue(study, tag::AccessionNumber).empty()
+                ? "The patient has a study that has begun at the same time:\n"
+                : "The patient has a study with this accession number already:\n") +
            DescribeStudy(GetValue(study, tag::StudyDescription), date, GetValue(study, tag::StudyTime)) +
            "\n\nThe images are of:\n" +
            DescribeStudy(GetSourceValue(tag::StudyDescription), ownDate, GetSourceValue(tag::StudyTime)) +

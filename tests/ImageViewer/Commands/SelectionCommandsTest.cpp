@@ -351,7 +351,9 @@ TEST(SelectionCommands, NoStudyStaysMarkedAsDiagnosedByMistake) {
     EXPECT_TRUE(station.GetView(1).OnCmdMsg(command::MarkDiagnosed, 0, {}));
     EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("2023")));
     EXPECT_TRUE(station.GetView(0).OnCmdMsg(command::MarkDiagnosed, 0, {}));
-    auto requests = archive.WaitForSeen("request", 6);
+    EXPECT_TRUE(
+        test::ProcessEventsUntil([&] { return station.document.GetOperations().GetAttributeWriter().IsIdle(); }));
+    auto requests = archive.Seen("request");
     std::erase_if(requests, [](const auto& request) { return request["service"] == "find"; });
     ASSERT_THAT(requests, testing::SizeIs(1));
     const auto& newest = *station.GetView(0).GetCurrentImage()->GetAncestor(level::Study);

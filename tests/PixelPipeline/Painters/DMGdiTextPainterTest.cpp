@@ -16,6 +16,7 @@
 #include <gtest/gtest.h>
 #include <map>
 #include <numbers>
+#include <set>
 
 namespace {
 
@@ -326,6 +327,27 @@ TEST(DMGdiTextPainter, ATextStaysBesideTheLesionThatItNames) {
 }
 
 // Letters at the edges lie on whole pixels of the image, which are large when it is enlarged.
+TEST(DMGdiTextPainter, NamesInARowAllStandAlikeBesideTheirPoints) {
+    for (const int step : {20, 30}) {
+        DMOverlay overlay(OverlayType::Annotations);
+        for (int i = 1; i <= 5; ++i) {
+            auto name = std::make_unique<DMTextAnnotation>("L" + std::to_string(i), POINT{100, 50 + i * step}, true);
+            name->SetLogFont({.lfHeight = -24, .lfFaceName = "Verdana"});
+            overlay.AddAnnotation(std::move(name));
+        }
+        Canvas canvas(300, 300);
+        TextPlaces places;
+        canvas.settings.textPlaces = &places;
+        canvas.Paint(overlay);
+        std::set<std::pair<int, int>> distances;
+        for (const auto& annotation : overlay.GetAnnotationList()) {
+            const auto& name = dynamic_cast<const DMTextAnnotation&>(*annotation);
+            distances.emplace(places[&name].left - name.GetPosition().x, places[&name].top - name.GetPosition().y);
+        }
+        EXPECT_EQ(distances.size(), 1u) << step;
+    }
+}
+
 TEST(DMGdiTextPainter, LettersAtTheEdgeStayInAnEnlargedImage) {
     Canvas canvas;
     canvas.state.SetZoomFactor(8);

@@ -185,8 +185,8 @@ TEST(DMAngleMeasurementAnnotation, IsThatOfTheVertexOrAtMostARightAngle) {
     const Case cases[] = {
         {{{{10, 0}, {0, 0}, {0, 0}, {0, 10}}}, 90, {0, 0}},
         {{{{10, 0}, {0, 0}, {0, 0}, {-10, 1}}}, 174.289, {0, 0}},
-        {{{{10, 0}, {0, 0}, {20, 20}, {10, 32}}}, 50.194, {10, 13}}, // half way between the lines
-        {{{{0, 0}, {10, 0}, {0, 0}, {-10, 10}}}, 45, {0, 2}},        // also when they begin at one point
+        {{{{10, 0}, {0, 0}, {20, 20}, {10, 32}}}, 50.194, {7, 6}}, // between the lines
+        {{{{0, 0}, {10, 0}, {0, 0}, {-10, 10}}}, 45, {2, 1}},      // also when they begin at one point
         {{{{0, 0}, {0, 0}, {0, 0}, {0, 10}}}, 0, {0, 0}},
         {{{{90000, 0}, {0, 0}, {0, 0}, {0, 90000}}}, 90, {0, 0}},
     };

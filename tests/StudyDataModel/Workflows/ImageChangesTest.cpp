@@ -38,7 +38,7 @@ TEST_F(ImageChangesTest, AreThoseOfTheSeriesThatWereOpened) {
     archive.Order("forget");
     EXPECT_EQ(Find(), "0 new, 0 gone");
     for (const auto& request : archive.Seen("request"))
-        EXPECT_NE(request["00080052"], "IMAGE") << "their number is enough to know that";
+        EXPECT_TRUE(request["00080052"] != "IMAGE" || request["00080018"] != "") << "their number and one are enough";
 
     const auto count = std::to_string(GetSeries().GetChildren().size());
     GetSeries().RemoveChildren([&](const auto& image) { return &image == GetSeries().GetChildren().front().get(); });
@@ -54,6 +54,14 @@ TEST_F(ImageChangesTest, IncludeARepeatedImageWhoseFirstVersionWasDeleted) {
     EXPECT_EQ(Find(), "0 new, 0 gone");
     GetSeries().GetChildren().front()->SetAttributeValue(tag::SOPInstanceUID, "1.2.3");
     EXPECT_EQ(Find(), "1 new, 1 gone");
+}
+
+TEST_F(ImageChangesTest, IncludeAStackThatWasExchangedForOneOfAsManySlices) {
+    const auto count = std::to_string(GetSeries().GetChildren().size());
+    int number = 0;
+    for (const auto& image : GetSeries().GetChildren())
+        image->SetAttributeValue(tag::SOPInstanceUID, "1.2." + std::to_string(++number));
+    EXPECT_EQ(Find(), count + " new, " + count + " gone");
 }
 
 TEST_F(ImageChangesTest, IncludeANewPatient) {

@@ -44,8 +44,11 @@ void DMAngleMeasurementAnnotation::Reshape() {
     const auto& points = GetAdjustmentPoints();
     firstLine.SetPoints(points[0], points[1]);
     secondLine.SetPoints(points[2], points[3]);
-    span.SetPoints(Midpoint(points[0], points[1]), Midpoint(points[2], points[3]));
-    label.SetPosition(separateLines ? Midpoint(span.GetStart(), span.GetEnd()) : points[1]);
+    const POINT first = Midpoint(points[0], points[1]), second = Midpoint(points[2], points[3]);
+    const bool isFirstAbove = first.y <= second.y;
+    span.SetPoints(isFirstAbove ? first : second, isFirstAbove ? second : first);
+    const POINT quarter = Midpoint(span.GetStart(), Midpoint(span.GetStart(), span.GetEnd()));
+    label.SetPosition(separateLines ? quarter : points[1]);
     ApplyCalibration();
 }
 
