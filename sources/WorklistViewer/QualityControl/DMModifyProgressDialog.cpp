@@ -251,7 +251,7 @@ void DMModifyProgressDialog::TellOutcome() const {
         outcome += platform::FormatString(text::TransactionsFailed, {std::to_string(failed), totalText}) + '\n';
     outcome += "The archive has confirmed " + std::to_string(confirmed + presentBefore) + " of " + totalText +
                (HasSteps(action) ? " transactions." : " images.");
-    if (const auto* const move = dynamic_cast<const DMQCActionMove*>(&action); move && confirmed > 0)
+    if (const auto* const move = dynamic_cast<const DMQCActionMove*>(&action); move && !importing && confirmed > 0)
         outcome += "\n\nImages that have been moved: " + std::to_string(move->GetSourcesOf(confirmed).size()) + " of " +
                    std::to_string(move->GetSources().size()) +
                    ". One examination lies in two places now. Move the others, too, or move these back.";

@@ -6,6 +6,7 @@
 #include "Platform/Drawing/Fonts.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
+#include "StudyDataModel/Annotations/Measurements/DMAngleMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/Shapes/DMArrowAnnotation.h"
 #include "StudyDataModel/Annotations/Shapes/DMLineAnnotation.h"
@@ -327,6 +328,30 @@ TEST(DMGdiTextPainter, ATextStaysBesideTheLesionThatItNames) {
 }
 
 // Letters at the edges lie on whole pixels of the image, which are large when it is enlarged.
+TEST(DMGdiTextPainter, EachCurveOfASpineHasItsAngleBetweenItsOwnLines) {
+    using Curve = std::pair<int, int>; // from one height to another
+    const std::pair<Curve, Curve> cases[] = {{{240, 330}, {120, 270}}, {{90, 450}, {150, 300}}};
+    for (const auto& [first, second] : cases) {
+        DMOverlay overlay(OverlayType::Annotations);
+        for (const auto& [top, bottom] : {first, second})
+            overlay.AddAnnotation(std::make_unique<DMAngleMeasurementAnnotation>(
+                std::array{POINT{150, top}, POINT{210, top}, POINT{150, bottom}, POINT{210, bottom - 10}}, true));
+        Canvas canvas(360, 500);
+        TextPlaces places;
+        canvas.settings.textPlaces = &places;
+        canvas.Paint(overlay);
+        const auto getHeight = [&](const auto& annotation) {
+            const RECT place = places.at(&dynamic_cast<const DMAngleMeasurementAnnotation&>(*annotation).GetLabel());
+            return (place.top + place.bottom) / 2;
+        };
+        const int height = getHeight(overlay.GetAnnotationList().front());
+        const int heightOfOther = getHeight(overlay.GetAnnotationList().back());
+        EXPECT_TRUE(first.first < height && height < first.second);
+        EXPECT_TRUE(second.first < heightOfOther && heightOfOther < second.second);
+        EXPECT_FALSE(second.first < height && height < second.second);
+    }
+}
+
 TEST(DMGdiTextPainter, NamesInARowAllStandAlikeBesideTheirPoints) {
     for (const int step : {20, 30}) {
         DMOverlay overlay(OverlayType::Annotations);

@@ -7,12 +7,18 @@
 #include "Platform/Texts/StringTable.h"
 #include "Support/Failures.h"
 #include "Support/ForeignArchive.h"
+#include "Support/ScriptedDialogs.h"
+#include "Support/ScriptedMessageBoxes.h"
+#include "Support/Waiting.h"
+#include "WorklistViewer/QualityControl/DMModifyProgressDialog.h"
 #include "WorklistViewer/QualityControl/DMQCActionEditExpert.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 #include "WorklistViewer/QualityControl/WaitForArchive.h"
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 using testing::SizeIs;
 
 namespace {
@@ -251,6 +257,19 @@ TEST_F(DMQCActionImportTest, AfterAFailureTheRestIsNotStored) {
         receiver.Order("clear");
         EXPECT_THAT(GetImported(), SizeIs(1));
     }
+}
+
+TEST_F(DMQCActionImportTest, WhatBreaksOffHasMovedNothing) {
+    DMQCActionImport action("", master, GetImages("A1"));
+    action.SetModifiedAttributes(Edit(action, toPatient));
+    receiver.Order("fault store status 0xA700 after 1");
+    DMModifyProgressDialog progress(action);
+    const test::ScriptedDialogs user(
+        {[](platform::Dialog& dialog) { EXPECT_TRUE(test::ProcessEventsUntil([&] { return !dialog.isVisible(); })); }});
+    progress.DoModal();
+    const test::ScriptedMessageBoxes report{platform::IDOK};
+    progress.TellOutcome();
+    EXPECT_THAT(report.Texts(), ElementsAre(AllOf(HasSubstr("confirmed 1 of"), Not(HasSubstr("moved")))));
 }
 
 TEST_F(DMQCActionImportTest, ImagesOfSeveralPatientsWouldBecomeOnes) {

@@ -862,7 +862,7 @@ TEST_F(DMQualityControlWizardTest, OfAMoveThatHasFailedHalfWayOnlyWhatWasMovedCa
     Store({slices.back()}, {{tag::SOPInstanceUID, GetStoredValue(*move.GetSources().back(), tag::SOPInstanceUID)}});
     document.GetLateImages().Look();
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return reports.Texts().size() == 2; }));
-    EXPECT_THAT(reports.Texts(), ElementsAre(HasSubstr("confirmed 1 of 2"),
+    EXPECT_THAT(reports.Texts(), ElementsAre(AllOf(HasSubstr("confirmed 1 of 2"), HasSubstr("moved: 2 of 1002")),
                                              AllOf(HasSubstr("since you moved some to Many, Mona (R1): 1\n"),
                                                    HasSubstr("that you had moved, and that are back: 1\n"))));
 }

@@ -45,9 +45,9 @@ void DMAngleMeasurementAnnotation::Reshape() {
     firstLine.SetPoints(points[0], points[1]);
     secondLine.SetPoints(points[2], points[3]);
     const POINT first = Midpoint(points[0], points[1]), second = Midpoint(points[2], points[3]);
-    const bool isFirstAbove = first.y <= second.y;
-    span.SetPoints(isFirstAbove ? first : second, isFirstAbove ? second : first);
-    const POINT quarter = Midpoint(span.GetStart(), Midpoint(span.GetStart(), span.GetEnd()));
+    const POINT upper = first.y <= second.y ? first : second, middle = Midpoint(first, second);
+    const POINT quarter = Midpoint(upper, middle);
+    span.SetPoints(Midpoint(upper, quarter), Midpoint(quarter, middle));
     label.SetPosition(separateLines ? quarter : points[1]);
     ApplyCalibration();
 }

@@ -16,8 +16,9 @@ public:
     const DMLineAnnotation& GetFirstLine() const { return firstLine; }
     const DMLineAnnotation& GetSecondLine() const { return secondLine; }
     const DMTextAnnotation& GetLabel() const { return label; }
-    // From the middle of the upper line to that of the other, with the label near its begin, but between the lines: the
-    // curves of a spine may have an end plate in common, and one may lie inside another. None when there is a vertex.
+    // A part of the way from the middle of the upper line to that of the other, with the label at its own middle. So it
+    // stays between them: the curves of a spine may have an end plate in common, and one may lie inside another. None
+    // when there is a vertex.
     const DMLineAnnotation* GetSpan() const { return separateLines ? &span : nullptr; }
 
     void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
