@@ -134,6 +134,13 @@ protected:
     void WaitForImages() {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return app->GetDocument().AreImagesShown(); }));
     }
+    void OpenAnna(DMLumedraApp& program, DMLumedraFrameWnd& workList, const test::PracticeArchive& archive) {
+        app = &program;
+        UseArchive(program, archive);
+        ChoosePatient(workList, "Hansen, Anna");
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+    }
     void OpenFirstPatient(DMLumedraFrameWnd& workList) {
         ClickProfile(workList, 1);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return app->GetDocument().GetQueries().IsSelectionKnown(); }));
@@ -376,11 +383,7 @@ TEST_F(ReadingJourney, ImagesAndReportsThatComeLaterAreShownBeforeTheStudyIsDiag
                                   MakeReport(slices.front(), UID_EnhancedSRStorage, "Dosisbericht")};
     const test::ScriptedDialogs user({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenAnna(program, workList, archive);
         EXPECT_EQ(GetView(0).GetFrameList().GetFrameCount(), 3);
 
         Send({late, reports}, archive);
@@ -494,11 +497,7 @@ TEST_F(ReadingJourney, SidesThatAreCorrectedMeanwhileAreShownBeforeTheStudyIsDia
                                    test::SandboxFolder() / "sides")}});
     const test::ScriptedDialogs user({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenAnna(program, workList, archive);
         EXPECT_EQ(GetValue(0, tag::PatientOrientation), "L\\F");
 
         Send({makeCorrected("R\\F")}, archive);
@@ -655,11 +654,7 @@ TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOnceOfImagesThatComeLater) {
                                                              test::SandboxFolder() / "late")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenAnna(program, workList, archive);
         const test::ScriptedMessageBoxes reader{platform::IDNO, platform::IDYES};
         Send({{leftOut, late}}, archive);
         QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier | Qt::ShiftModifier);
@@ -851,11 +846,7 @@ TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOfImagesThatAreDeletedLater) {
                                                              test::SandboxFolder() / "deleted")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenAnna(program, workList, archive);
         const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
         LogIn(archive, master, "Expert=Y");
         const auto deleteImage = [&](std::size_t monitor) {
@@ -894,11 +885,7 @@ TEST_F(ReadingJourney, ALateImageIsSeenAlsoWhenItsStudyIsMovedBeforeTheReaderHea
                                    test::SandboxFolder() / "repeated")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenAnna(program, workList, archive);
         const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
         LogIn(archive, master, "Expert=Y");
         const test::ScriptedMessageBoxes reader{platform::IDYES, platform::IDYES, platform::IDNO};
@@ -940,11 +927,7 @@ TEST_P(MovedByOthers, WhoHasMarkedTheStudyIsToldOfImagesThatComeToItsNewPlace) {
                                                              test::SandboxFolder() / "moved")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenAnna(program, workList, archive);
         const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
         LogIn(archive, master, "Expert=Y");
         const test::ScriptedMessageBoxes reader{isWhole ? platform::IDOK : platform::IDYES, platform::IDNO};
@@ -979,11 +962,7 @@ TEST_F(ReadingJourney, WhoDeletesImagesHimselfIsToldOnlyOfThoseThatOthersDelete)
                                    test::SandboxFolder() / "own")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenAnna(program, workList, archive);
         const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
         LogIn(archive, master, "Expert=Y");
         const test::ScriptedMessageBoxes reader{platform::IDNO};
@@ -1247,11 +1226,7 @@ TEST_F(ReadingJourney, AStudyIsMarkedAndTheNextPatientOpenedInOneGoAlsoWithASlow
                                                              test::SandboxFolder() / "slow")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenAnna(program, workList, archive);
         GetWindow(0).activateWindow();
         ASSERT_TRUE(QTest::qWaitForWindowActive(&GetWindow(0)));
 
@@ -1283,11 +1258,7 @@ TEST_F(ReadingJourney, WhileTheArchiveIsAskedForTheNextPatientTheMonitorsNameHim
                                                              test::SandboxFolder() / "awaited")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenAnna(program, workList, archive);
         archive.Order("fault find delay 300");
         QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier);
         for (std::size_t monitor = 0; monitor < 2; ++monitor) {
@@ -1676,11 +1647,7 @@ TEST_F(ReadingJourney, WhatWasJustMeasuredGoesOnTheDisc) {
                                                                    test::SandboxFolder() / "measured")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenAnna(program, workList, archive);
         DMFrameView& view = GetView(0);
         Execute(command::MeasureLength);
         QTest::mouseClick(&view, Qt::LeftButton, {}, view.rect().center() - QPoint(60, 40));
@@ -1707,11 +1674,7 @@ TEST_F(ReadingJourney, AMistypedNumberTakesNothingFromTheScreen) {
                                                              test::SandboxFolder() / "mistyped")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenAnna(program, workList, archive);
         DMFrameView& view = GetView(0);
         Execute(command::MeasureLength);
         QTest::mouseClick(&view, Qt::LeftButton, {}, view.rect().center() - QPoint(60, 40));
@@ -1837,11 +1800,7 @@ TEST_F(ReadingJourney, AnImpatientUserDoesNotMakeASlowArchiveBeginAnew) {
                                                              test::SandboxFolder() / "slow")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenAnna(program, workList, archive);
         archive.Order("fault find delay 1000 times 1");
         archive.Order("forget");
         Execute(command::NextPatient);
@@ -1899,11 +1858,7 @@ TEST_F(ReadingJourney, AnotherStudyWaitsUntilTheCommentOnTheFormerOneIsWritten) 
              test::SandboxFolder() / "commenting")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenAnna(program, workList, archive);
         const std::string shown = GetValue(0, tag::StudyDate);
 
         archive.Order("fault find delay 300");
@@ -2010,11 +1965,7 @@ TEST_F(ReadingJourney, UndoTakesNoLengthAwayInASliceThatNobodySees) {
                                                              test::SandboxFolder() / "undo")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenAnna(program, workList, archive);
         DMFrameView& view = GetView(0);
         const auto overlay = view.GetCurrentImage()->GetAnnotationsOverlay();
         Execute(command::MeasureLength);
@@ -2047,11 +1998,7 @@ TEST_F(ReadingJourney, AnImageThatNobodySeesIsNotDeletedByMistake) {
                                                              test::SandboxFolder() / "deleting")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
+        OpenAnna(program, workList, archive);
         LogIn(archive, *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation(), "Expert=Y");
         const auto clickAndDelete = [&](bool scrolls, std::initializer_list<int> answers) {
             const test::ScriptedMessageBoxes boxes(answers);

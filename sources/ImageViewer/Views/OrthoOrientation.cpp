@@ -67,10 +67,10 @@ OrthoSide GetStatedSide(const DMFrame& frame) {
 }
 
 bool IsOnOtherSide(const DMFrame& frame, const DMOrthoProsthesisAnnotation& prosthesis) {
+    const OrthoSide stated = GetStatedSide(frame);
     const auto isForOther = [&](const DMOrthoTemplateAnnotation* component) {
         if (!component)
             return false;
-        const OrthoSide stated = GetStatedSide(frame);
         const OrthoSide side = stated != OrthoSide::None ? stated : GetSideBelow(*component, frame);
         return (side != OrthoSide::None && side != component->GetTemplateData().GetId().side) ||
                AreSidesExchanged(component->GetPatientOrientation(), GetOrientation(frame));

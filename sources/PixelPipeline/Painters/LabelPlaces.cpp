@@ -130,6 +130,8 @@ std::optional<LabelPlaces::Place> LabelPlaces::TakeBeside(std::span<const POINT>
     double lowestCost = std::numeric_limits<double>::max();
     for (const POINT point : points) {
         const std::vector<Neighbour> neighbours = FindNeighbours(point, lineHeight);
+        const QLineF* const subject = FindSubject(lines, ToQPoint(point));
+        const bool isText = subject && subject->isNull();
         for (int distance = nearest; distance < std::min<double>(farthest, lowestCost);
              distance = std::max(distance + nearest, distance * 3 / 2))
             for (const POINT corner : GetCornersAround(point, text, distance)) {
@@ -138,7 +140,7 @@ std::optional<LabelPlaces::Place> LabelPlaces::TakeBeside(std::span<const POINT>
                 if (!IsFree(FindDigits(rect, lineHeight)))
                     continue;
                 const Place place{rect, {ToQPoint(point), FindNearest(rect, point)}};
-                const double cost = distance + GetPenalty(place, lineHeight, neighbours, lowestCost - distance);
+                const double cost = distance + GetPenalty(place, lineHeight, neighbours, isText, lowestCost - distance);
                 if (cost < lowestCost) {
                     best = place;
                     lowestCost = cost;
@@ -173,7 +175,7 @@ bool LabelPlaces::HasTooManySubjects() const {
 
 // As if it were so much farther away; what is too much in any case is not counted to its end
 double LabelPlaces::GetPenalty(const Place& place, int lineHeight, const std::vector<Neighbour>& neighbours,
-                               double tooMuch) const {
+                               bool isText, double tooMuch) const {
     const double small = lineHeight, medium = 2 * small, large = 5 * small;
     // With its point at a corner it looks farther away.
     double penalty = IsCentred(place.text, place.joint.p1()) ? 0 : small;
@@ -182,8 +184,6 @@ double LabelPlaces::GetPenalty(const Place& place, int lineHeight, const std::ve
         if (Crosses(place.joint, other.adjusted(space, 0, -space, 0)))
             penalty += large;
     const QRectF letters = FindDigits(place.text, lineHeight);
-    const bool isText =
-        std::ranges::any_of(neighbours, [](const auto& each) { return each.isSubject && each.line.isNull(); });
     const QRectF surroundings = isText ? letters : GrowUpwards(letters.toRect(), lineHeight);
     const QRectF jointBounds = GetBounds(place.joint);
     for (const Neighbour& neighbour : neighbours) {

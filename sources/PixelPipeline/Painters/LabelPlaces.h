@@ -22,7 +22,7 @@ public:
         QLine joint;
     };
 
-    explicit LabelPlaces(const RECT& view, std::vector<QRect> taken = {}) : view(view), taken(std::move(taken)) {}
+    explicit LabelPlaces(const RECT& view, std::vector<QRect> taken) : view(view), taken(std::move(taken)) {}
 
     // What numbers and texts are about: a line that has been measured, or a point.
     void AddSubject(POINT start, POINT end);
@@ -46,7 +46,7 @@ private:
     bool IsFree(const QRect& letters) const;
     bool HasTooManySubjects() const; // for anybody to read
     std::vector<Neighbour> FindNeighbours(POINT point, int lineHeight) const;
-    double GetPenalty(const Place& place, int lineHeight, const std::vector<Neighbour>& neighbours,
+    double GetPenalty(const Place& place, int lineHeight, const std::vector<Neighbour>& neighbours, bool isText,
                       double tooMuch) const;
 
     const RECT view;
