@@ -21,6 +21,9 @@ public:
     void DrawNumber(const DMTextAnnotation& number, const DMLineAnnotation& line) override {
         textPainter.DrawNumber(number, line);
     }
+    void DrawAngleBetweenLines(const DMAngleMeasurementAnnotation& angle) override {
+        textPainter.DrawAngleBetweenLines(angle);
+    }
     void DrawAdjustmentPoints(const DMAnnotation& annotation) override;
 
 protected:

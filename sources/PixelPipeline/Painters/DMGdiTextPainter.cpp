@@ -7,6 +7,7 @@
 #include "Platform/Drawing/Fonts.h"
 #include "Platform/Texts/CutText.h"
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
+#include "StudyDataModel/Annotations/Measurements/DMAngleMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/Shapes/DMLineAnnotation.h"
 #include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 
@@ -44,6 +45,12 @@ RECT GetHomeOfNumber(POINT middle, POINT start, POINT end, SIZE size) {
     return GetRect({isFalling ? middle.x - gap - size.cx : middle.x + gap, middle.y}, size);
 }
 
+// Of an angle, beside the end of a line of its own
+RECT GetHomeAtLeft(POINT end, SIZE size) {
+    const int gap = size.cy / 3 + 1;
+    return GetRect({end.x - gap - size.cx, end.y - size.cy / 2}, size);
+}
+
 auto FindTouched(const RECT& text, int lineHeight, const std::vector<QRect>& others) {
     const QRect room = FindRoom(text, lineHeight);
     return std::ranges::find_if(others, [&](const QRect& other) { return other.intersects(room); });
@@ -62,8 +69,18 @@ RECT MoveApart(RECT rect, int lineHeight, bool isDownwards, const std::vector<QR
 
 } // namespace
 
+bool DMGdiTextPainter::IsAroundOthers(const DMAngleMeasurementAnnotation& angle, const std::vector<Label>& labels) {
+    return std::ranges::any_of(labels, [&](const Label& other) {
+        return other.angle && other.angle != &angle && angle.IsAround(*other.angle);
+    });
+}
+
 void DMGdiTextPainter::DrawNumber(const DMTextAnnotation& number, const DMLineAnnotation& line) {
     labels.push_back({&number, &line});
+}
+
+void DMGdiTextPainter::DrawAngleBetweenLines(const DMAngleMeasurementAnnotation& angle) {
+    labels.push_back({&angle.GetLabel(), angle.GetSpan(), &angle});
 }
 
 void DMGdiTextPainter::NoteLine(const DMLineAnnotation& line) {
@@ -89,21 +106,32 @@ void DMGdiTextPainter::DrawLabels() {
     visible = {visible.left - pixel, visible.top - pixel, visible.right + pixel, visible.bottom + pixel};
     LabelPlaces places(GetView(), fixedTexts);
     std::vector<Placed> all, shown, crowded;
-    for (const auto& [text, line] : std::exchange(labels, {})) {
+    const std::vector<Label> told = std::exchange(labels, {});
+    for (const auto& [text, line, angle] : told) {
         Lines lines = BreakIntoLines(text->GetText(), *text, settings.imageRect, GetView().Width());
         if (lines.texts.empty())
             continue;
-        const POINT corner = settings.ImageToDevice(*text, text->GetPosition());
-        const POINT start = line ? settings.ImageToDevice(*line, line->GetStart()) : corner;
-        const POINT end = line ? settings.ImageToDevice(*line, line->GetEnd()) : corner;
-        places.AddSubject(start, end);
+        POINT corner = settings.ImageToDevice(*text, text->GetPosition());
+        RECT home = GetRect(corner, lines.size);
         std::vector<POINT> points{corner};
-        if (line)
-            points = {start, end, corner};
+        if (angle && IsAroundOthers(*angle, told)) {
+            points.clear();
+            for (const POINT end : angle->GetAdjustmentPoints())
+                points.push_back(settings.ImageToDevice(*angle, end));
+            corner = std::ranges::min(points, {}, &POINT::x);
+            home = GetHomeAtLeft(corner, lines.size);
+        } else {
+            const POINT start = line ? settings.ImageToDevice(*line, line->GetStart()) : corner;
+            const POINT end = line ? settings.ImageToDevice(*line, line->GetEnd()) : corner;
+            places.AddSubject(start, end);
+            if (line) {
+                points = {start, end, corner};
+                home = GetHomeOfNumber(corner, start, end, lines.size);
+            }
+        }
         std::erase_if(points, [&](POINT point) { return !visible.Contains(point); });
         // What is left of a number would tell another one.
         const bool isInView = visible.Contains(corner);
-        const RECT home = line ? GetHomeOfNumber(corner, start, end, lines.size) : GetRect(corner, lines.size);
         const int rank = line ? 1 : lines.texts.size() > 1 ? 2 : 0;
         all.push_back(
             {text, std::move(lines), std::move(points), corner, isInView ? MoveIntoView(home) : home, isInView, rank});

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+class DMAngleMeasurementAnnotation;
 class DMLineAnnotation;
 class QLine;
 class QPainter;
@@ -18,7 +19,9 @@ public:
         : DMTextPainter(settings), device(device), fixedTextArea(FindFixedTextArea()) {}
 
     void DrawNumber(const DMTextAnnotation& number, const DMLineAnnotation& line); // that it measures
-    void NoteLine(const DMLineAnnotation& line);                                   // that has no number
+    // One that reaches around others stands beside an end of its lines: between them are the numbers of the others.
+    void DrawAngleBetweenLines(const DMAngleMeasurementAnnotation& angle);
+    void NoteLine(const DMLineAnnotation& line); // that has no number
     // Those that have been told since the last time, all together: each stays where it belongs, if there is room. The
     // others stand beside it, joined to it by a dotted line: two numbers, one on the other, would read as a third.
     void DrawLabels();
@@ -48,7 +51,9 @@ private:
     struct Label {
         const DMTextAnnotation* text;
         const DMLineAnnotation* line; // null unless it is a line's
+        const DMAngleMeasurementAnnotation* angle = nullptr;
     };
+    static bool IsAroundOthers(const DMAngleMeasurementAnnotation& angle, const std::vector<Label>& labels);
 
     QPainter& device;
     const RECT fixedTextArea;  // the picture or, where that is too small for them, more of the view

@@ -75,7 +75,7 @@ void PaintAngle(Painter& painter, const DMAngleMeasurementAnnotation& angle) {
     painter.DrawOtherLine(angle.GetFirstLine());
     painter.DrawOtherLine(angle.GetSecondLine());
     if (angle.GetSpan())
-        painter.DrawNumber(angle.GetLabel(), *angle.GetSpan());
+        painter.DrawAngleBetweenLines(angle);
     else
         painter.DrawText(angle.GetLabel());
 }

@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+class DMAngleMeasurementAnnotation;
 class DMCircleAnnotation;
 class DMEllipseAnnotation;
 class DMLineAnnotation;
@@ -38,6 +39,7 @@ public:
     virtual void DrawBestEllipse(const DMEllipseAnnotation& ellipse) = 0;
     virtual void DrawText(const DMTextAnnotation& text) = 0;
     virtual void DrawNumber(const DMTextAnnotation& number, const DMLineAnnotation& line) = 0; // that it measures
+    virtual void DrawAngleBetweenLines(const DMAngleMeasurementAnnotation& angle) = 0;         // its number alone
     virtual void DrawAdjustmentPoints(const DMAnnotation& annotation) = 0;
 
 protected:

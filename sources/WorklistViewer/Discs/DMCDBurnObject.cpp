@@ -200,9 +200,7 @@ bool DMCDBurnObject::OfferEarlierDiscs(const DMPACSProfile& profile) {
             earlier.Remove();
         } else if (Ask(description + " has not been burned yet.\nShall it be burned now?",
                        !content->IsComplete() || !content->FindMixedPatients().empty()) &&
-                   IsUpToDate(*content, profile) &&
-                   WantsNoLaterImages(whole, "If not, have it removed, and " + AskForAllStudies(*content)) &&
-                   WantsMixedPatients(*content)) {
+                   IsStillWanted(*content, profile, whole)) {
             if (!BurnDisc(earlier, description))
                 return false;
             TellLaterChanges(*content, profile, whole);
@@ -250,6 +248,31 @@ bool DMCDBurnObject::IsUpToDate(const DiscContent& content, const DMPACSProfile&
                                             knownChanges + "\n\nIf it is to be as they are now, " +
                                             AskForAllStudies(content) + "\n\nGo on with this CD all the same?",
                                         true));
+}
+
+// What has waited, or been filled for a while, is asked about before it is written.
+bool DMCDBurnObject::IsStillWanted(const DiscContent& content, const DMPACSProfile& profile,
+                                   const WholeStudies& studies) {
+    return IsUpToDate(content, profile) &&
+           WantsNoLaterImages(studies, "If not, have it removed, and " + AskForAllStudies(content)) &&
+           WantsMixedPatients(content);
+}
+
+// The others go on the next one.
+bool DMCDBurnObject::WriteFullDisc(const DiscContent& content, const DMPACSProfile& profile) {
+    const WholeStudies studies = FindWholeStudies(content, profile);
+    if (!IsStillWanted(content, profile, studies)) {
+        Show("This CD is not written, and nothing goes on the next one.\nIts images are kept: the next \"Copy to CD\" "
+             "offers them again.");
+        return false;
+    }
+    if (BurnCDNow(disc->GetNumber(), 0) == 0) {
+        ShowFailure();
+        return false;
+    }
+    ShowWritten(content.Describe());
+    TellLaterChanges(content, profile, studies);
+    return true;
 }
 
 // Somebody may have had to fetch an empty disc first.
@@ -347,7 +370,8 @@ bool DMCDBurnObject::Fill(const std::vector<DMDicomTreeElement*>& elements, cons
         return false;
     }
     NoteWanted(elements, studies, location.GetName());
-    if (!DiscFiller(*disc, marks, copied).Add(images)) {
+    const auto writeFullDisc = [&](const DiscContent& content) { return WriteFullDisc(content, profile); };
+    if (!DiscFiller(*disc, marks, copied, writeFullDisc).Add(images)) {
         LeaveDisc();
         return false;
     }

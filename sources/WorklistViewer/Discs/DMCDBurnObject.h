@@ -36,6 +36,8 @@ private:
                              const DMPACSProfile& profile) const;
     std::optional<OutdatedStudies> FindOutdated(const DiscContent& content, const DMPACSProfile& profile) const;
     bool IsUpToDate(const DiscContent& content, const DMPACSProfile& profile); // or the user goes on all the same
+    bool IsStillWanted(const DiscContent& content, const DMPACSProfile& profile, const WholeStudies& studies);
+    bool WriteFullDisc(const DiscContent& content, const DMPACSProfile& profile);
     void TellLaterChanges(const DiscContent& content, const DMPACSProfile& profile, const WholeStudies& studies) const;
     WholeStudies FindWholeStudies(const DiscContent& content, const DMPACSProfile& profile) const;
     bool WantsNoLaterImages(const WholeStudies& studies, const std::string& otherwise);

@@ -191,6 +191,8 @@ std::size_t DiscContent::CountMissing() const {
 
 std::string DiscContent::Describe() const {
     const auto missing = CountMissing(), all = files.size() + missing;
+    if (all == 0)
+        return "A CD with the viewer alone";
     return "A CD with " + (missing > 0 ? "only " + std::to_string(files.size()) + " of " : "") + std::to_string(all) +
            (all == 1 ? " image of " : " images of ") + GetNames(GetPatients());
 }

@@ -136,14 +136,11 @@ bool DiscFiller::ProvideRoom(const std::string& study, std::uintmax_t size) {
     DiscContent content(disc);
     const WantedImages next = content.LeaveToNextDisc(study);
     NoteWantedImages(disc, content.GetWanted());
-    const std::string description = content.GetFiles().empty() ? "A CD with the viewer alone" : content.Describe();
-    Show("The images need more than one CD.\n" + description + " is written now. The others go on the next one.");
-    if (BurnCDNow(disc.GetNumber(), 0) == 0) {
-        ShowFailure();
+    Show("The images need more than one CD.\n" + content.Describe() +
+         " is written now. The others go on the next one.");
+    if (!writeFullDisc(content))
         return false;
-    }
     NoteWantedImages(disc, next);
-    ShowWritten(description);
     return true;
 }
 

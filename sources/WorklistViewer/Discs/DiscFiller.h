@@ -5,6 +5,7 @@
 #include "WorklistViewer/Discs/StoredMarks.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <set>
 #include <stop_token>
@@ -14,15 +15,19 @@
 
 class DMDataset;
 class DMImage;
+class DiscContent;
 
 // Puts images on a disc. When it is full, it is written, and the others go on the next one.
 class DiscFiller {
 public:
     using Images = std::vector<std::pair<std::string, platform::WeakPointer<DMImage>>>; // with their UIDs
 
+    using WriteDisc = std::function<bool(const DiscContent&)>; // false when that fails, or the user does not want it
+
     // Gives the images the marks that were stored since they were loaded. Adds to the UIDs of what has been copied.
-    DiscFiller(const DiscSession& disc, const StoredMarks& marks, std::set<std::string>& copied)
-        : disc(disc), marks(marks), copied(copied) {}
+    DiscFiller(const DiscSession& disc, const StoredMarks& marks, std::set<std::string>& copied,
+               WriteDisc writeFullDisc)
+        : disc(disc), marks(marks), copied(copied), writeFullDisc(std::move(writeFullDisc)) {}
 
     // They take the place of the same images on this disc. False when it has to stop, so that the disc is not whole.
     // What is too large for any disc is told and left out.
@@ -38,4 +43,5 @@ private:
     const DiscSession disc;
     const StoredMarks& marks;
     std::set<std::string>& copied;
+    const WriteDisc writeFullDisc; // not on the user-interface thread
 };

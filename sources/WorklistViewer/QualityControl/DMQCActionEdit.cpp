@@ -325,7 +325,7 @@ void DMQCActionEdit::CheckTarget(Attributes& values) {
                               : platform::FormatString(text::StudyOfKnownPatient, {accessionNumber, *owner}));
         TakeNameAsWritten(studies, values);
         doubt = study && MovesImages() ? FindDoubt(*study, values) : "";
-        isOfSameExamination = study && HasSameBegin(*study, values);
+        isOfSameExamination = study && SeemsToBeOfSameExamination(*study, values);
         values.RemoveAttribute(tag::StudyInstanceUID);
         if (study && MovesImages())
             values.SetAttributeValue(tag::StudyInstanceUID, GetValue(*study, tag::StudyInstanceUID));
@@ -433,6 +433,12 @@ bool DMQCActionEdit::HasSameBegin(const Attributes& study, const Attributes& val
            GetValue(study, tag::StudyDate) == GetNewValue(values, tag::StudyDate);
 }
 
+// Some devices write midnight for all.
+bool DMQCActionEdit::SeemsToBeOfSameExamination(const Attributes& study, const Attributes& values) const {
+    return HasSameBegin(study, values) &&
+           GetValue(study, tag::StudyTime).find_first_of("123456789") != std::string::npos;
+}
+
 // Several studies may share an accession number, such as that of a stay. And in a study of another day old images would
 // be read as new ones, also when the user has chosen it.
 std::string DMQCActionEdit::FindDoubt(const Attributes& study, const Attributes& values) const {
@@ -449,7 +455,9 @@ std::string DMQCActionEdit::FindDoubt(const Attributes& study, const Attributes&
            DescribeStudy(GetValue(study, tag::StudyDescription), date, GetValue(study, tag::StudyTime)) +
            "\n\nThe images are of:\n" +
            DescribeStudy(GetSourceValue(tag::StudyDescription), ownDate, GetSourceValue(tag::StudyTime)) +
-           (HasSameBegin(study, values) ? "\n\nBoth have begun at the same time, and seem to be one examination." : "");
+           (SeemsToBeOfSameExamination(study, values)
+                ? "\n\nBoth have begun at the same time, and seem to be one examination."
+                : "");
 }
 
 std::optional<std::string> DMQCActionEdit::FindOtherOwner(const std::string& accessionNumber,

@@ -133,6 +133,7 @@ private:
                                   const Attributes& values) const;
     std::string FindDoubt(const Attributes& study, const Attributes& values) const;
     bool HasSameBegin(const Attributes& study, const Attributes& values) const;
+    bool SeemsToBeOfSameExamination(const Attributes& study, const Attributes& values) const;
     // Who else has a study with the accession number
     std::optional<std::string> FindOtherOwner(const std::string& accessionNumber, const std::string& patientId) const;
     std::vector<Attributes> FindStudiesOfPatient() const;

@@ -327,10 +327,9 @@ TEST(DMGdiTextPainter, ATextStaysBesideTheLesionThatItNames) {
     EXPECT_EQ(name.top, 95);
 }
 
-// Letters at the edges lie on whole pixels of the image, which are large when it is enlarged.
 TEST(DMGdiTextPainter, EachCurveOfASpineHasItsAngleBetweenItsOwnLines) {
     using Curve = std::pair<int, int>; // from one height to another
-    const std::pair<Curve, Curve> cases[] = {{{240, 330}, {120, 270}}, {{90, 450}, {150, 300}}};
+    const std::pair<Curve, Curve> cases[] = {{{240, 330}, {120, 270}}, {{240, 330}, {120, 240}}};
     for (const auto& [first, second] : cases) {
         DMOverlay overlay(OverlayType::Annotations);
         for (const auto& [top, bottom] : {first, second})
@@ -373,6 +372,27 @@ TEST(DMGdiTextPainter, NamesInARowAllStandAlikeBesideTheirPoints) {
     }
 }
 
+TEST(DMGdiTextPainter, ACurveAroundOthersHasItsAngleBesideItsOwnLine) {
+    const std::pair<int, int> curves[] = {{60, 460}, {61, 250}, {252, 458}}; // from one height to another
+    DMOverlay overlay(OverlayType::Annotations);
+    for (const auto& [top, bottom] : curves)
+        overlay.AddAnnotation(std::make_unique<DMAngleMeasurementAnnotation>(
+            std::array{POINT{150, top}, POINT{210, top}, POINT{150, bottom}, POINT{210, bottom - 10}}, true));
+    Canvas canvas(360, 500);
+    TextPlaces places;
+    canvas.settings.textPlaces = &places;
+    canvas.Paint(overlay);
+    std::vector<RECT> numbers;
+    for (const auto& annotation : overlay.GetAnnotationList())
+        numbers.push_back(places.at(&dynamic_cast<const DMAngleMeasurementAnnotation&>(*annotation).GetLabel()));
+    EXPECT_TRUE(numbers[0].right < 150 && numbers[0].top < 60 && 60 < numbers[0].bottom);
+    for (const int inner : {1, 2}) {
+        EXPECT_TRUE(150 < numbers[inner].left && numbers[inner].left < 210);
+        EXPECT_TRUE(curves[inner].first < numbers[inner].top && numbers[inner].bottom < curves[inner].second);
+    }
+}
+
+// Letters at the edges lie on whole pixels of the image, which are large when it is enlarged.
 TEST(DMGdiTextPainter, LettersAtTheEdgeStayInAnEnlargedImage) {
     Canvas canvas;
     canvas.state.SetZoomFactor(8);

@@ -71,6 +71,11 @@ protected:
         GetImages("A1").front()->GetAncestor(level::Study)->SetSelected(true, true, true);
         return Copy("A1", answers);
     }
+    void GiveToMinjiKim(DMImage& image) {
+        DMQCActionEditExpert correction("Edit", location, image, level::Patient);
+        correction.SetModifiedAttributes(Edit(correction, {{tag::PatientID, "C1"}, {tag::PatientName, "Kim^Minji"}}));
+        ASSERT_EQ(CarryOut(correction), 0);
+    }
     void StoreMoreImages() const { // two
         Store(samples::CtThorax(
             {.patient = {.id = "A1", .name = "Hansen^Anna", .birthDate = "19600315"}, .matrix = 16, .images = 5}));
@@ -219,14 +224,7 @@ TEST_F(DMCDBurnObjectTest, NoDiscGoesToAFormerPatientWhoseImagesAreMovedWhileItI
     const auto copyAndMoveAt = [&](const std::string& message, std::initializer_list<int> answers) {
         const auto images = GetImages("B1");
         const WhileAsked boxes(
-            message,
-            [&] {
-                DMQCActionEditExpert correction("Edit", location, *images.front(), level::Patient);
-                correction.SetModifiedAttributes(
-                    Edit(correction, {{tag::PatientID, "C1"}, {tag::PatientName, "Kim^Minji"}}));
-                ASSERT_EQ(CarryOut(correction), 0);
-            },
-            answers);
+            message, [&] { GiveToMinjiKim(*images.front()); }, answers);
         Copy(images);
         return boxes.Texts();
     };
@@ -239,6 +237,22 @@ TEST_F(DMCDBurnObjectTest, NoDiscGoesToAFormerPatientWhoseImagesAreMovedWhileItI
     QueryWorkList();
     EXPECT_THAT(copyAndMoveAt("A CD with 2 images of Berg, Bo has been written.", {IDNO, IDNO, IDOK, IDOK}),
                 ElementsAre(viewer, more, written, AllOf(StartsWith("Do not hand out this CD."), change)));
+}
+
+TEST_F(DMCDBurnObjectTest, AFullDiscGoesToNoFormerPatientEither) {
+    EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
+    FillAlmost(DiscSession(DiscSession::FindAll().at(0)));
+    const auto copyAndMoveAt = [&](const std::string& message, std::initializer_list<int> answers) {
+        DMImage& moved = *GetImages("A1").front();
+        const WhileAsked boxes(
+            message, [&] { GiveToMinjiKim(moved); }, answers);
+        Copy(GetImages("B1"));
+        return boxes.Texts();
+    };
+    const auto change = HasSubstr("now Kim, Minji (C1)");
+    EXPECT_THAT(copyAndMoveAt(full, {IDYES, IDOK, IDNO, IDOK}),
+                ElementsAre(sameDisc, full, change, StartsWith("This CD is not written")));
+    EXPECT_FALSE(fs::exists(disc));
 }
 
 TEST_F(DMCDBurnObjectTest, WhoWritesADiscHearsThatTheArchiveDoesNotTellWhetherItIsStillRight) {

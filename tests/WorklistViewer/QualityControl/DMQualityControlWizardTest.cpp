@@ -401,25 +401,28 @@ TEST_F(DMQualityControlWizardTest, StudiesThatShareAnAccessionNumberBecomeOneOnl
         Contains("B1 20240113 STAY"));
 }
 
-// Its device was still sending when the user gave the first ones to the order.
+// Its device was still sending when the user gave the first ones to the order. But some write midnight for all.
 TEST_F(DMQualityControlWizardTest, TheRestOfAnExaminationIsProposedToFollowTheOthers) {
-    const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Wrong^Wilma"}, .matrix = 16});
-    const auto moveToBo = [&](std::initializer_list<int> answers) {
-        const ScriptedMessageBoxes questions(answers);
-        QueryWorkList();
-        DMQCActionMove move("", location, *GetImages("C1")[0], level::Study, false);
-        Run(move, {Find("B1"), Click(nextButton), Click(writeButton), WaitForEnd});
-        WaitForWorkList();
-        return questions.Requests();
-    };
-    Store({images.front()});
-    moveToBo({});
-    Store({images.back()});
-    const auto questions = moveToBo({platform::IDYES});
-    ASSERT_THAT(questions, testing::SizeIs(1));
-    EXPECT_THAT(questions.front().text, HasSubstr("Both have begun at the same time"));
-    EXPECT_FALSE(questions.front().defaultIsNo);
-    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID}), ElementsAre("A1", "A1", "B1", "B1"));
+    for (const auto& [time, patient] : {std::pair("101500", "B1"), std::pair("000000", "A1")}) {
+        const std::string id = std::string("C") + time;
+        const auto images = samples::CrThorax({.patient = {.id = id, .name = "Wrong^Wilma"}, .matrix = 16});
+        const auto moveToPatient = [&](const auto& image, std::initializer_list<int> answers) {
+            Store({image}, {{tag::StudyTime, time}});
+            const ScriptedMessageBoxes questions(answers);
+            QueryWorkList();
+            DMQCActionMove move("", location, *GetImages(id)[0], level::Study, false);
+            Run(move, {Find(patient), Click(nextButton), Click(writeButton), WaitForEnd});
+            WaitForWorkList();
+            return questions.Requests();
+        };
+        const auto countStudies = [&] { return AskArchive("STUDY", {tag::PatientID}).size(); };
+        moveToPatient(images.front(), {});
+        const auto studies = countStudies();
+        const auto questions = moveToPatient(images.back(), {platform::IDYES});
+        ASSERT_THAT(questions, testing::SizeIs(1));
+        EXPECT_EQ(questions.front().defaultIsNo, time == std::string("000000"));
+        EXPECT_EQ(countStudies(), studies);
+    }
 }
 
 TEST_F(DMQualityControlWizardTest, WhoDoesNotWaitForAnImageOfThePatientGetsWhatTheArchiveHasAnsweredAndWhatHeHasTyped) {

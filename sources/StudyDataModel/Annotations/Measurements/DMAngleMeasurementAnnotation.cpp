@@ -52,6 +52,21 @@ void DMAngleMeasurementAnnotation::Reshape() {
     ApplyCalibration();
 }
 
+bool DMAngleMeasurementAnnotation::IsAround(const DMAngleMeasurementAnnotation& other) const {
+    constexpr double tolerance = 0.1; // an end plate that both have in common is drawn twice
+    const auto getMiddle = [](const DMLineAnnotation& line) {
+        return DMVector2d(line.GetStart()).Midpoint(DMVector2d(line.GetEnd()));
+    };
+    const DMVector2d start = getMiddle(firstLine), way = getMiddle(secondLine) - start;
+    const double width = std::max(firstLine.GetLength(), secondLine.GetLength());
+    const auto isBetween = [&](const DMLineAnnotation& line) {
+        const DMVector2d position = getMiddle(line) - start;
+        const double part = position.Dot(way) / way.Dot(way);
+        return part > -tolerance && part < 1 + tolerance && (position - way.Scaled(part)).Length() < width;
+    };
+    return isBetween(other.firstLine) && isBetween(other.secondLine);
+}
+
 double DMAngleMeasurementAnnotation::GetAngle() const {
     const auto& points = GetAdjustmentPoints();
     const double angle =

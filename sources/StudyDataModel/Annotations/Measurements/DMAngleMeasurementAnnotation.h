@@ -20,6 +20,7 @@ public:
     // stays between them: the curves of a spine may have an end plate in common, and one may lie inside another. None
     // when there is a vertex.
     const DMLineAnnotation* GetSpan() const { return separateLines ? &span : nullptr; }
+    bool IsAround(const DMAngleMeasurementAnnotation& other) const; // whose lines lie between its own
 
     void WriteRecord(std::string& records, const RecordCoordinates& coordinates) const override;
     void PlaceAdjustmentPoint(int index, POINT position) override;
