@@ -21,6 +21,7 @@ public:
     void Add(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile);
     void Add(const DMDicomTreeElement& study, const DMPACSProfile& profile);
     bool Has(const std::string& uid) const { return studies.contains(uid); }
+    void Remove(const std::string& uid) { studies.erase(uid); }
     void Clear() { studies.clear(); }
 
     // "60 images of Doe, John (4711), study of 24-12-2026": what their archives have got since, also reports, a line

@@ -271,16 +271,22 @@ bool DMCDBurnObject::WriteFullDisc(const DiscContent& content, const DMPACSProfi
         return false;
     }
     ShowWritten(content.Describe());
-    TellLaterChanges(content, profile, studies);
+    if (!TellLaterChanges(content, profile, studies))
+        for (const auto& [uids, file] : content.GetFiles())
+            copied.erase(uids);
+    if (content.IsComplete()) // else its study goes on
+        for (const DMDicomTreeElement* const study : content.GetWorkList().GetStudies())
+            wholeStudies.Remove(study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
     return true;
 }
 
 // Somebody may have had to fetch an empty disc first.
-void DMCDBurnObject::TellLaterChanges(const DiscContent& content, const DMPACSProfile& profile,
+bool DMCDBurnObject::TellLaterChanges(const DiscContent& content, const DMPACSProfile& profile,
                                       const WholeStudies& studies) const {
     const auto outdated = FindOutdated(content, profile);
     const std::string changes = outdated ? outdated->moved + outdated->corrected : "";
-    if (!changes.empty() && changes != knownChanges)
+    const bool isOutdated = !changes.empty() && changes != knownChanges;
+    if (isOutdated)
         platform::ShowMessageBox("Do not hand out this CD. While it was being written, images of it have been moved to "
                                  "another patient, or corrected:\n" +
                                      changes,
@@ -297,6 +303,7 @@ void DMCDBurnObject::TellLaterChanges(const DiscContent& content, const DMPACSPr
     } catch (const DMException& exception) { // the user does not wait for the answer
         LogException(LogLevel::Warn, exception);
     }
+    return !isOutdated;
 }
 
 // Of a disc that lacks images anyway, the user knows.

@@ -38,7 +38,8 @@ private:
     bool IsUpToDate(const DiscContent& content, const DMPACSProfile& profile); // or the user goes on all the same
     bool IsStillWanted(const DiscContent& content, const DMPACSProfile& profile, const WholeStudies& studies);
     bool WriteFullDisc(const DiscContent& content, const DMPACSProfile& profile);
-    void TellLaterChanges(const DiscContent& content, const DMPACSProfile& profile, const WholeStudies& studies) const;
+    // False when the disc must not be handed out.
+    bool TellLaterChanges(const DiscContent& content, const DMPACSProfile& profile, const WholeStudies& studies) const;
     WholeStudies FindWholeStudies(const DiscContent& content, const DMPACSProfile& profile) const;
     bool WantsNoLaterImages(const WholeStudies& studies, const std::string& otherwise);
     bool BeginDisc();

@@ -255,6 +255,26 @@ TEST_F(DMCDBurnObjectTest, AFullDiscGoesToNoFormerPatientEither) {
     EXPECT_FALSE(fs::exists(disc));
 }
 
+TEST_F(DMCDBurnObjectTest, WhatIsOnADiscThatMustNotBeHandedOutIsMissing) {
+    EXPECT_THAT(Copy({GetImages("A1").front()}, {IDNO, IDYES}), ElementsAre(viewer, more));
+    FillAlmost(DiscSession(DiscSession::FindAll().at(0)));
+    const auto images = GetImages("A1");
+    const WhileAsked boxes("has been written", [&] { GiveToMinjiKim(*images.front()); }, {IDOK, IDOK, IDOK, IDNO});
+    Copy(images);
+    EXPECT_THAT(boxes.Texts(),
+                ElementsAre(HasSubstr("only 2 of 4 images of Hansen, Anna is written now."), written,
+                            StartsWith("Do not hand out this CD."), HasSubstr("Missing:\n2 of 4 images")));
+}
+
+TEST_F(DMCDBurnObjectTest, LaterImagesOfAStudyOnAFullDiscAreAskedAboutOnce) {
+    UseRecorder("stdio:/dev/null");
+    EXPECT_THAT(CopyWholeStudy({IDNO, IDYES}), ElementsAre(viewer, more));
+    FillAlmost(DiscSession(DiscSession::FindAll().at(0)));
+    StoreMoreImages();
+    EXPECT_THAT(Copy("B1", {IDYES, IDOK, IDYES, IDOK, IDNO, IDOK}),
+                ElementsAre(sameDisc, full, HasSubstr("\n2 images of Hansen, Anna (A1)"), written, more, written));
+}
+
 TEST_F(DMCDBurnObjectTest, WhoWritesADiscHearsThatTheArchiveDoesNotTellWhetherItIsStillRight) {
     const WhileAsked boxes("A CD with 2 images of Berg, Bo has been written.",
                            [&] { archive.Order("fault find status 0xC000"); }, {IDNO, IDNO, IDOK, IDOK});
