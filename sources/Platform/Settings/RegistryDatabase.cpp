@@ -52,8 +52,10 @@ bool IsDamage(const SqliteError& error) {
 }
 
 RegistryTree ReadTree(sqlite3* connection) {
+    // In this order: another process may write it for the first time meanwhile.
+    const bool isEmpty = ReadSqlNumber(connection, "SELECT count(*) FROM sqlite_master") == 0;
     const int id = ReadSqlNumber(connection, "PRAGMA application_id");
-    if (id == 0 && ReadSqlNumber(connection, "SELECT count(*) FROM sqlite_master") == 0)
+    if (isEmpty && id == 0)
         return {}; // made, but never written
     if (id != applicationId)
         throw SqliteError(SQLITE_NOTADB, "it belongs to another program");

@@ -203,7 +203,8 @@ bool DMCDBurnObject::OfferEarlierDiscs(const DMPACSProfile& profile) {
                    IsStillWanted(*content, profile, whole)) {
             if (!BurnDisc(earlier, description))
                 return false;
-            TellLaterChanges(*content, profile, whole);
+            if (!TellLaterChanges(*content, profile, whole))
+                continue;
             for (const auto& [uids, source] : content->GetWanted()) // another archive may name another patient
                 if (content->GetFiles().contains(uids) && source.archive == profile.GetArchiveLocation()->GetName())
                     copied.insert(uids);

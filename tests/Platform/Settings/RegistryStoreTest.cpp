@@ -312,6 +312,17 @@ std::string ReadTree(const platform::RegistryStore& store) {
     return texts.empty() ? "" : *texts.begin();
 }
 
+TEST_F(RegistryStore, SeveralProcessesMayWriteTheFirstSettings) {
+    for (int round = 0; round < 100; ++round) {
+        std::filesystem::remove_all(file.parent_path());
+        std::vector<pid_t> writers;
+        for (const std::string key : {"A", "B", "C", "D"})
+            writers.push_back(Start([&] { EXPECT_EQ(Open().CreateKey(key), ERROR_SUCCESS); }));
+        std::ranges::for_each(writers, WaitFor);
+        ASSERT_THAT(Open().SubKeys(""), testing::ElementsAre("A", "B", "C", "D"));
+    }
+}
+
 TEST_F(RegistryStore, KeepsTheOldOrTheNewTreeWhenTheProcessIsKilledWhileSaving) {
     using Clock = std::chrono::steady_clock;
     const auto start = Clock::now();

@@ -71,6 +71,10 @@ protected:
         GetImages("A1").front()->GetAncestor(level::Study)->SetSelected(true, true, true);
         return Copy("A1", answers);
     }
+    void CorrectSidesOfBoBerg() const {
+        Store(samples::CrThorax({.patient = {.id = "B1", .name = "Berg^Bo"}, .matrix = 16}),
+              {{tag::PatientOrientation, "R\\F"}});
+    }
     void GiveToMinjiKim(DMImage& image) {
         DMQCActionEditExpert correction("Edit", location, image, level::Patient);
         correction.SetModifiedAttributes(Edit(correction, {{tag::PatientID, "C1"}, {tag::PatientName, "Kim^Minji"}}));
@@ -266,6 +270,17 @@ TEST_F(DMCDBurnObjectTest, WhatIsOnADiscThatMustNotBeHandedOutIsMissing) {
                             StartsWith("Do not hand out this CD."), HasSubstr("Missing:\n2 of 4 images")));
 }
 
+TEST_F(DMCDBurnObjectTest, WhatIsOnAnEarlierDiscThatMustNotBeHandedOutIsCopiedAgain) {
+    EXPECT_THAT(Copy({GetImages("B1").front()}, {IDNO, IDCANCEL}), ElementsAre(viewer, more));
+    const WhileAsked boxes("has been written", [&] { CorrectSidesOfBoBerg(); },
+                           {IDYES, IDYES, IDOK, IDOK, IDNO, IDCANCEL});
+    Copy(GetImages("B1"));
+    EXPECT_THAT(boxes.Texts(),
+                ElementsAre(StartsWith("A CD with 1 image of Berg, Bo"), HasSubstr("Write the CD without them?"),
+                            written, StartsWith("Do not hand out this CD."), viewer, more));
+    EXPECT_THAT(ReadWaitingDisc({tag::PatientID}), testing::SizeIs(2));
+}
+
 TEST_F(DMCDBurnObjectTest, LaterImagesOfAStudyOnAFullDiscAreAskedAboutOnce) {
     UseRecorder("stdio:/dev/null");
     EXPECT_THAT(CopyWholeStudy({IDNO, IDYES}), ElementsAre(viewer, more));
@@ -283,12 +298,7 @@ TEST_F(DMCDBurnObjectTest, WhoWritesADiscHearsThatTheArchiveDoesNotTellWhetherIt
 }
 
 TEST_F(DMCDBurnObjectTest, ASideThatIsCorrectedWhileADiscIsMadeIsTold) {
-    const WhileAsked boxes(more,
-                           [&] {
-                               Store(samples::CrThorax({.patient = {.id = "B1", .name = "Berg^Bo"}, .matrix = 16}),
-                                     {{tag::PatientOrientation, "R\\F"}});
-                           },
-                           {IDNO, IDNO, IDNO});
+    const WhileAsked boxes(more, [&] { CorrectSidesOfBoBerg(); }, {IDNO, IDNO, IDNO});
     Copy(GetImages("B1"));
     EXPECT_THAT(boxes.Texts(), ElementsAre(viewer, more, HasSubstr(", now R\\F")));
 }
