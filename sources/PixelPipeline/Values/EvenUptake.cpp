@@ -3,7 +3,7 @@
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 
-#include <QTime>
+#include <QDateTime>
 
 #include <algorithm>
 #include <cmath>
@@ -16,12 +16,32 @@ double GetNumber(const DMDataset& dataset, std::uint32_t tag) {
     return number;
 }
 
+QDate GetDate(const DMDataset& dataset, std::uint32_t tag) {
+    return QDate::fromString(QString::fromStdString(dataset.FindValue(tag).value_or("")).left(8), "yyyyMMdd");
+}
+
 QTime ParseTime(const std::string& text) {
     return QTime::fromString(QString::fromStdString(text).left(6), "HHmmss");
 }
 
 QTime GetTime(const DMDataset& dataset, std::uint32_t tag) {
     return ParseTime(dataset.FindValue(tag).value_or(""));
+}
+
+// The series may be as late as its reconstruction. The later acquisitions are those of the next parts of the body.
+QDateTime FindBeginOfScan(const DMDataset& image) {
+    QDateTime begin;
+    for (const auto& [dateTag, timeTag] :
+         {std::pair(tag::SeriesDate, tag::SeriesTime), {tag::AcquisitionDate, tag::AcquisitionTime}}) {
+        const QDate date = GetDate(image, dateTag), otherwise = GetDate(image, tag::StudyDate);
+        const QDateTime time(date.isValid()        ? date
+                             : otherwise.isValid() ? otherwise
+                                                   : QDate(2000, 1, 1),
+                             GetTime(image, timeTag), Qt::UTC);
+        if (time.isValid() && (!begin.isValid() || time < begin))
+            begin = time;
+    }
+    return begin;
 }
 
 QTime GetTimeOfInjection(const DMDataset& injection) {
@@ -31,19 +51,28 @@ QTime GetTimeOfInjection(const DMDataset& injection) {
     return time.isValid() || dateTime.size() <= dateLength ? time : ParseTime(dateTime.substr(dateLength));
 }
 
-// The pixels tell what there was when the scan began, or else, by "ADMIN", at the injection. The later acquisition
-// times are those of the next parts of the body.
-std::optional<double> FindSecondsUntilScan(const DMDataset& image, const DMDataset& injection) {
+// The pixels tell what there was when the scan began, or else, by "ADMIN", at the injection.
+std::optional<double> FindSecondsUntilScan(const DMDataset& image, const DMDataset& injection, double halfLife) {
     if (image.FindValue(tag::DecayCorrection) == "ADMIN")
         return 0;
-    const QTime injected = GetTimeOfInjection(injection);
-    const QTime series = GetTime(image, tag::SeriesTime), acquisition = GetTime(image, tag::AcquisitionTime);
-    const QTime scan = series.isValid() && acquisition.isValid() ? std::min(series, acquisition) : series;
-    if (!injected.isValid() || !scan.isValid())
+    const QDateTime scan = FindBeginOfScan(image);
+    const QTime time = GetTimeOfInjection(injection);
+    if (!scan.isValid() || !time.isValid())
         return std::nullopt;
-    constexpr int day = 24 * 60 * 60;
-    const int seconds = injected.secsTo(scan); // a bit less than none when the scan has begun first
-    return seconds < -day / 2 ? seconds + day : seconds;
+    constexpr double hour = 60 * 60, day = 24 * hour;
+    const auto isPossible = [&](double seconds) { // a bit less than none when the scan has begun first
+        return seconds > -hour && seconds < 10 * halfLife;
+    };
+    const QDateTime injected(GetDate(injection, tag::RadiopharmaceuticalStartDateTime), time, Qt::UTC);
+    if (injected.isValid())
+        if (const double seconds = injected.secsTo(scan); isPossible(seconds))
+            return seconds;
+    // Without a date, or with one that is no longer true as names are hidden, it was the last such time before the
+    // scan, unless the activity lasts for days.
+    double seconds = time.secsTo(scan.time());
+    if (seconds <= -hour)
+        seconds += day;
+    return halfLife < day / 4 && isPossible(seconds) ? std::optional(seconds) : std::nullopt;
 }
 
 } // namespace
@@ -56,7 +85,7 @@ std::optional<double> FindEvenUptake(const DMDataset& image) {
     const double dose = GetNumber(injection, tag::RadionuclideTotalDose);
     const double halfLife = GetNumber(injection, tag::RadionuclideHalfLife);
     const double millilitres = GetNumber(image, tag::PatientWeight) * 1000; // a body is about as heavy as water
-    const auto seconds = FindSecondsUntilScan(image, injection);
+    const auto seconds = FindSecondsUntilScan(image, injection, halfLife);
     if (dose <= 0 || halfLife <= 0 || millilitres <= 0 || !seconds)
         return std::nullopt;
     return dose * std::exp2(-*seconds / halfLife) / millilitres;

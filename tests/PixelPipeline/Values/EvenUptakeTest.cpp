@@ -34,6 +34,37 @@ TEST(EvenUptake, IsWhatIsLeftOfTheDoseWhenTheScanBegins) {
     }
 }
 
+// Of 300 MBq in 75 kg
+TEST(EvenUptake, KnowsTheDaysOfInjectionScanAndReconstruction) {
+    struct Case {
+        std::string injected, scanned, series, halfLife;
+        double uptake; // 0: it is not known
+    };
+    const std::string fluorine = "6600", copper = "45720"; // which last for hours, and for days
+    for (const auto& [injected, scanned, series, halfLife, uptake] :
+         {Case{"20261230100000", "20261230115000", "20261231083000", fluorine, 2000},
+          {"20261231233000", "20270101012000", "20270101012000", fluorine, 2000},
+          {"20261231100000", "20261231224200", "20261231224200", copper, 2000},
+          {"20261231100000", "20270101112400", "20270101112400", copper, 1000},
+          {"19000101100000", "20261231115000", "20261231115000", fluorine, 2000}, // names were hidden
+          {"19000101100000", "20261231115000", "20261231115000", copper, 0}}) {
+        const auto image = GrayImage(1, 1, {0},
+                                     {{tag::Units, "BQML"},
+                                      {tag::PatientWeight, "75"},
+                                      {tag::SeriesDate, series.substr(0, 8)},
+                                      {tag::SeriesTime, series.substr(8)},
+                                      {tag::AcquisitionDate, scanned.substr(0, 8)},
+                                      {tag::AcquisitionTime, scanned.substr(8)},
+                                      {tag::DecayCorrection, "START"}});
+        DMDataset injection;
+        injection.SetValue(tag::RadiopharmaceuticalStartDateTime, injected);
+        injection.SetValue(tag::RadionuclideTotalDose, "300000000");
+        injection.SetValue(tag::RadionuclideHalfLife, halfLife);
+        image->AddSequenceItem(tag::RadiopharmaceuticalInformationSequence, injection);
+        EXPECT_NEAR(FindEvenUptake(*image).value_or(0), uptake, 1) << injected << ' ' << scanned << ' ' << halfLife;
+    }
+}
+
 TEST(EvenUptake, NeedsDoseAndWeight) {
     const Values withWeight{{tag::Units, "BQML"}, {tag::PatientWeight, "75"}};
     EXPECT_FALSE(FindEvenUptake(*GrayImage(1, 1, {0}, withWeight)));
