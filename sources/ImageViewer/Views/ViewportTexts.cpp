@@ -34,7 +34,7 @@ constexpr unsigned sizesAtDetector = 6227, imagesNotShownText = 6230, studyText 
                    nameInImageText = 6235, stacksNotShownText = 6237, undatedStudiesText = 6239,
                    otherPatientsOfStudyText = 6241, timeTakenText = 6242, commentsText = 6244, leftSideText = 6245,
                    rightSideText = 6246, newerStudyText = 6247, hipsExchangedText = 6248,
-                   prosthesisOnOtherSideText = 6249, compressedWithLossText = 6250;
+                   prosthesisOnOtherSideText = 6249, compressedWithLossText = 6250, magnifiedText = 6255;
 constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, identity{-11, RGB(0xff, 0xff, 0xff)},
     warning{-11, RGB(0xff, 0xb0, 0x30)};
 
@@ -146,6 +146,12 @@ std::string DescribeLoss(const DMImage& image) {
     return platform::FormatString(compressedWithLossText, {ratio > 1 ? " " + FormatNumber(ratio, 0) + ":1" : ""});
 }
 
+// "Magnified 1.8 times": beside an ordinary mammogram a lesion would seem to have grown or shrunk.
+std::string DescribeMagnification(const DMImage& image) {
+    const double factor = image.GetMagnification();
+    return factor > 1 ? platform::FormatString(magnifiedText, {FormatNumber(factor, 1)}) : "";
+}
+
 } // namespace
 
 void AddNotesForPaper(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* configuration, const DMFrame& frame,
@@ -166,6 +172,8 @@ void AddNotesForPaper(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* 
         add(loss, note);
     if (const std::string side = DescribeSide(*frame.GetImage(), areBothSidesOpen); !side.empty())
         add(side, identity);
+    if (const std::string magnification = DescribeMagnification(*frame.GetImage()); !magnification.empty())
+        add(magnification, identity);
     if (const std::string detectorView = DescribeDetectorView(*frame.GetImage(), frame.GetFrameNumber());
         !detectorView.empty())
         add(detectorView, identity);
@@ -211,6 +219,8 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
         else
             warnings.push_back(&AddLine(side, warning)); // it may be there for want of the other one
     }
+    if (const std::string magnification = DescribeMagnification(*frame.GetImage()); !magnification.empty())
+        warnings.push_back(&AddLine(magnification, warning));
     if (const std::string detectorView = DescribeDetectorView(*frame.GetImage(), frame.GetFrameNumber());
         !detectorView.empty())
         AddLine(detectorView, identity);

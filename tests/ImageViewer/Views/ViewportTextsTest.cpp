@@ -180,6 +180,20 @@ TEST(ViewportTexts, TellTheSideOfOneBreastAloneSinceItMayHangInThePlaceOfTheOthe
     EXPECT_THAT(GetTexts(station.GetView()), Contains("Left side"));
 }
 
+TEST(ViewportTexts, TellThatABreastIsMagnified) {
+    for (const auto& [factor, texts] :
+         {std::pair<const char*, Matcher<std::vector<std::string>>>("1.8", Contains("Magnified 1.8 times")),
+          {"1.05", Not(Contains(HasSubstr("Magnified")))}}) {
+        ViewingStation station;
+        station.Show({[&, make = samples::Mammography({.matrix = 64}).front()] {
+            auto image = make();
+            image->putAndInsertString(DCM_EstimatedRadiographicMagnificationFactor, factor);
+            return image;
+        }});
+        EXPECT_THAT(GetTexts(station.GetView()), texts);
+    }
+}
+
 TEST(ViewportTexts, TellWhenEachOfRepeatedRadiographsWasTaken) {
     const auto chest = [](int number, const std::string& time) {
         return samples::DxPelvis({.number = number, .date = "20241225", .time = time, .matrix = 64});
