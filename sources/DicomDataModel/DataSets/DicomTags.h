@@ -278,6 +278,7 @@ inline constexpr std::uint32_t SliceVector = 0x00540080;
 inline constexpr std::uint32_t ViewCodeSequence = 0x00540220;
 inline constexpr std::uint32_t ViewModifierCodeSequence = 0x00540222;
 inline constexpr std::uint32_t Units = 0x00541001; // of PET
+inline constexpr std::uint32_t SUVType = 0x00541006;
 inline constexpr std::uint32_t DecayCorrection = 0x00541102;
 inline constexpr std::uint32_t ContentLabel = 0x00700080;
 inline constexpr std::uint32_t ContentDescription = 0x00700081;

@@ -28,16 +28,20 @@ QTime GetTime(const DMDataset& dataset, std::uint32_t tag) {
     return ParseTime(dataset.FindValue(tag).value_or(""));
 }
 
+// Of the series or the acquisition. Where no date is told at all, both are of one day, whichever that is.
+QDate FindDate(const DMDataset& image, std::uint32_t tag) {
+    for (const auto told : {tag, tag::StudyDate})
+        if (const QDate date = GetDate(image, told); date.isValid())
+            return date;
+    return {2000, 1, 1};
+}
+
 // The series may be as late as its reconstruction. The later acquisitions are those of the next parts of the body.
 QDateTime FindBeginOfScan(const DMDataset& image) {
     QDateTime begin;
     for (const auto& [dateTag, timeTag] :
          {std::pair(tag::SeriesDate, tag::SeriesTime), {tag::AcquisitionDate, tag::AcquisitionTime}}) {
-        const QDate date = GetDate(image, dateTag), otherwise = GetDate(image, tag::StudyDate);
-        const QDateTime time(date.isValid()        ? date
-                             : otherwise.isValid() ? otherwise
-                                                   : QDate(2000, 1, 1),
-                             GetTime(image, timeTag), Qt::UTC);
+        const QDateTime time(FindDate(image, dateTag), GetTime(image, timeTag), Qt::UTC);
         if (time.isValid() && (!begin.isValid() || time < begin))
             begin = time;
     }
@@ -78,6 +82,9 @@ std::optional<double> FindSecondsUntilScan(const DMDataset& image, const DMDatas
 } // namespace
 
 std::optional<double> FindEvenUptake(const DMDataset& image) {
+    const std::string type = image.FindValue(tag::SUVType).value_or("");
+    if (image.FindValue(tag::Units) == "GML" && (type.empty() || type == "BW"))
+        return 1; // the pixels are SUVs, their ratio to it
     DMDataset injection;
     if (image.FindValue(tag::Units) != "BQML" ||
         image.GetSequenceItem(tag::RadiopharmaceuticalInformationSequence, 0, injection) != DMBasicErrorCode::SUCCESS)

@@ -74,3 +74,9 @@ TEST(EvenUptake, NeedsDoseAndWeight) {
         EXPECT_FALSE(FindEvenUptake(*image));
     }
 }
+
+TEST(EvenUptake, IsOneWherePixelsTellSuvs) {
+    EXPECT_EQ(FindEvenUptake(*GrayImage(1, 1, {0}, {{tag::Units, "GML"}})), 1);
+    EXPECT_EQ(FindEvenUptake(*GrayImage(1, 1, {0}, {{tag::Units, "GML"}, {tag::SUVType, "BW"}})), 1);
+    EXPECT_FALSE(FindEvenUptake(*GrayImage(1, 1, {0}, {{tag::Units, "GML"}, {tag::SUVType, "LBM"}}))) << "of lean mass";
+}
