@@ -21,7 +21,6 @@ class DiscContent;
 class DiscFiller {
 public:
     using Images = std::vector<std::pair<std::string, platform::WeakPointer<DMImage>>>; // with their UIDs
-
     using WriteDisc = std::function<bool(const DiscContent&)>; // false when that fails, or the user does not want it
 
     // Gives the images the marks that were stored since they were loaded. Adds to the UIDs of what has been copied.

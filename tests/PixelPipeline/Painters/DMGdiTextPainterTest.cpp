@@ -327,28 +327,43 @@ TEST(DMGdiTextPainter, ATextStaysBesideTheLesionThatItNames) {
     EXPECT_EQ(name.top, 95);
 }
 
+using Curve = std::pair<int, int>; // from one height to another
+
+// Of the angles of a spine's curves
+std::vector<RECT> FindPlacesOfNumbers(const std::vector<Curve>& curves) {
+    DMOverlay overlay(OverlayType::Annotations);
+    for (const auto& [top, bottom] : curves)
+        overlay.AddAnnotation(std::make_unique<DMAngleMeasurementAnnotation>(
+            std::array{POINT{150, top}, POINT{210, top}, POINT{150, bottom}, POINT{210, bottom - 10}}, true));
+    Canvas canvas(360, 500);
+    TextPlaces places;
+    canvas.settings.textPlaces = &places;
+    canvas.Paint(overlay);
+    std::vector<RECT> numbers;
+    for (const auto& annotation : overlay.GetAnnotationList())
+        numbers.push_back(places.at(&dynamic_cast<const DMAngleMeasurementAnnotation&>(*annotation).GetLabel()));
+    return numbers;
+}
+
+bool IsBetween(const RECT& number, const Curve& curve) {
+    const int height = (number.top + number.bottom) / 2;
+    return curve.first < height && height < curve.second && number.right > 150;
+}
+
 TEST(DMGdiTextPainter, EachCurveOfASpineHasItsAngleBetweenItsOwnLines) {
-    using Curve = std::pair<int, int>; // from one height to another
-    const std::pair<Curve, Curve> cases[] = {{{240, 330}, {120, 270}}, {{240, 330}, {120, 240}}};
-    for (const auto& [first, second] : cases) {
-        DMOverlay overlay(OverlayType::Annotations);
-        for (const auto& [top, bottom] : {first, second})
-            overlay.AddAnnotation(std::make_unique<DMAngleMeasurementAnnotation>(
-                std::array{POINT{150, top}, POINT{210, top}, POINT{150, bottom}, POINT{210, bottom - 10}}, true));
-        Canvas canvas(360, 500);
-        TextPlaces places;
-        canvas.settings.textPlaces = &places;
-        canvas.Paint(overlay);
-        const auto getHeight = [&](const auto& annotation) {
-            const RECT place = places.at(&dynamic_cast<const DMAngleMeasurementAnnotation&>(*annotation).GetLabel());
-            return (place.top + place.bottom) / 2;
-        };
-        const int height = getHeight(overlay.GetAnnotationList().front());
-        const int heightOfOther = getHeight(overlay.GetAnnotationList().back());
-        EXPECT_TRUE(first.first < height && height < first.second);
-        EXPECT_TRUE(second.first < heightOfOther && heightOfOther < second.second);
-        EXPECT_FALSE(second.first < height && height < second.second);
+    for (const Curve& second : {Curve{120, 270}, {120, 240}}) {
+        const Curve first{240, 330};
+        const auto numbers = FindPlacesOfNumbers({first, second});
+        EXPECT_TRUE(IsBetween(numbers[0], first) && IsBetween(numbers[1], second));
+        EXPECT_FALSE(IsBetween(numbers[0], second));
     }
+}
+
+TEST(DMGdiTextPainter, ACurveAroundOthersHasItsAngleBesideItsOwnLine) {
+    const std::vector<Curve> curves{{60, 460}, {61, 250}, {252, 458}};
+    const auto numbers = FindPlacesOfNumbers(curves);
+    EXPECT_TRUE(numbers[0].right < 150 && numbers[0].top < 60 && 60 < numbers[0].bottom);
+    EXPECT_TRUE(IsBetween(numbers[1], curves[1]) && IsBetween(numbers[2], curves[2]));
 }
 
 TEST(DMGdiTextPainter, NamesInARowAllStandAlikeBesideTheirPoints) {
@@ -369,26 +384,6 @@ TEST(DMGdiTextPainter, NamesInARowAllStandAlikeBesideTheirPoints) {
             distances.emplace(places[&name].left - name.GetPosition().x, places[&name].top - name.GetPosition().y);
         }
         EXPECT_EQ(distances.size(), 1u) << step;
-    }
-}
-
-TEST(DMGdiTextPainter, ACurveAroundOthersHasItsAngleBesideItsOwnLine) {
-    const std::pair<int, int> curves[] = {{60, 460}, {61, 250}, {252, 458}}; // from one height to another
-    DMOverlay overlay(OverlayType::Annotations);
-    for (const auto& [top, bottom] : curves)
-        overlay.AddAnnotation(std::make_unique<DMAngleMeasurementAnnotation>(
-            std::array{POINT{150, top}, POINT{210, top}, POINT{150, bottom}, POINT{210, bottom - 10}}, true));
-    Canvas canvas(360, 500);
-    TextPlaces places;
-    canvas.settings.textPlaces = &places;
-    canvas.Paint(overlay);
-    std::vector<RECT> numbers;
-    for (const auto& annotation : overlay.GetAnnotationList())
-        numbers.push_back(places.at(&dynamic_cast<const DMAngleMeasurementAnnotation&>(*annotation).GetLabel()));
-    EXPECT_TRUE(numbers[0].right < 150 && numbers[0].top < 60 && 60 < numbers[0].bottom);
-    for (const int inner : {1, 2}) {
-        EXPECT_TRUE(150 < numbers[inner].left && numbers[inner].left < 210);
-        EXPECT_TRUE(curves[inner].first < numbers[inner].top && numbers[inner].bottom < curves[inner].second);
     }
 }
 

@@ -246,16 +246,11 @@ TEST_F(DMCDBurnObjectTest, NoDiscGoesToAFormerPatientWhoseImagesAreMovedWhileItI
 TEST_F(DMCDBurnObjectTest, AFullDiscGoesToNoFormerPatientEither) {
     EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
     FillAlmost(DiscSession(DiscSession::FindAll().at(0)));
-    const auto copyAndMoveAt = [&](const std::string& message, std::initializer_list<int> answers) {
-        DMImage& moved = *GetImages("A1").front();
-        const WhileAsked boxes(
-            message, [&] { GiveToMinjiKim(moved); }, answers);
-        Copy(GetImages("B1"));
-        return boxes.Texts();
-    };
-    const auto change = HasSubstr("now Kim, Minji (C1)");
-    EXPECT_THAT(copyAndMoveAt(full, {IDYES, IDOK, IDNO, IDOK}),
-                ElementsAre(sameDisc, full, change, StartsWith("This CD is not written")));
+    DMImage& moved = *GetImages("A1").front();
+    const WhileAsked boxes(full, [&] { GiveToMinjiKim(moved); }, {IDYES, IDOK, IDNO, IDOK});
+    Copy(GetImages("B1"));
+    EXPECT_THAT(boxes.Texts(),
+                ElementsAre(sameDisc, full, HasSubstr("now Kim, Minji (C1)"), StartsWith("This CD is not written")));
     EXPECT_FALSE(fs::exists(disc));
 }
 

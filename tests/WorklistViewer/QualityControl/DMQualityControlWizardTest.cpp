@@ -420,8 +420,11 @@ TEST_F(DMQualityControlWizardTest, TheRestOfAnExaminationIsProposedToFollowTheOt
         const auto studies = countStudies();
         const auto questions = moveToPatient(images.back(), {platform::IDYES});
         ASSERT_THAT(questions, testing::SizeIs(1));
-        EXPECT_EQ(questions.front().defaultIsNo, time == std::string("000000"));
-        EXPECT_EQ(countStudies(), studies);
+        const bool isTimeTold = time != std::string("000000");
+        EXPECT_EQ(questions.front().text.find("Both have begun at the same time") != std::string::npos, isTimeTold);
+        EXPECT_EQ(questions.front().defaultIsNo, !isTimeTold);
+        EXPECT_EQ(countStudies(), studies) << "it has joined the first one";
+        EXPECT_THAT(AskArchive("STUDY", {tag::PatientID}), testing::Not(Contains(id)));
     }
 }
 
