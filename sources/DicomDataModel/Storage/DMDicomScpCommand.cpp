@@ -36,8 +36,7 @@ void DMDicomScpCommand::Execute(DMDicomMessenger& messenger) {
     DMDicomAssociation& association = *guest.association;
     try {
         auto end = Clock::now() + turn;
-        while (Clock::now() < end && !association.IsCancelled() &&
-               association.WaitForData(guest.isExpected ? turn : 0ms)) {
+        do { // at least the packet that has come already: nothing would wake this guest for it once more
             const OFCondition condition =
                 ReceiveFragments(association, [&](const DUL_PDV& fragment) { Take(fragment, messenger); });
             if (condition.bad())
@@ -46,7 +45,8 @@ void DMDicomScpCommand::Execute(DMDicomMessenger& messenger) {
                 association.NoteExpectedImage();
                 end = Clock::now() + turn;
             }
-        }
+        } while (Clock::now() < end && !association.IsCancelled() &&
+                 association.WaitForData(guest.isExpected ? turn : 0ms));
         service.WaitForMessage(std::move(guest));
     } catch (const DMException& exception) {
         LogFaultOfCaller(exception.GetDescription());

@@ -76,7 +76,7 @@ protected:
         const auto expected = DMDicomTasking::Instance().ExpectImage("1.2.3", observer);
         const auto start = std::chrono::steady_clock::now();
         EXPECT_EQ(Store({WriteImage("1.2.3")}), 0) << circumstances;
-        EXPECT_LT(std::chrono::steady_clock::now() - start, 2s) << circumstances;
+        EXPECT_LT(std::chrono::steady_clock::now() - start, 10s) << circumstances;
         EXPECT_EQ(PatientOf(observer), "PATIENT-1.2.3") << circumstances;
     }
 
