@@ -44,7 +44,8 @@ template <class Command>
 class Hasty : public Command {
 public:
     Hasty(DMDicomConnection& connection, DicomCommandKind kind) : Command(connection, kind) {
-        this->waitTimeout = this->waitGrowth = 5ms;
+        this->waitTimeout = 5ms;
+        this->waitGrowth = 50ms;
     }
     std::chrono::milliseconds GetWaitTimeout() const { return this->waitTimeout; }
 };
@@ -93,7 +94,7 @@ TEST_F(DMDicomNActionTest, WaitsLongerEachTimeAndThenAsksAgainForImagesOnly) {
     const auto imageGetter = connect(DicomService::GetImage);
     Hasty<DMDicomNAction> get(*imageGetter, Kind::GetImage);
     EXPECT_NE(get.NAction(images[0], nullptr), nullptr);
-    EXPECT_EQ(get.GetWaitTimeout(), 25ms);
+    EXPECT_EQ(get.GetWaitTimeout(), 205ms);
     EXPECT_EQ(archive.Seen("request").size(), 2u);
 
     const auto action = connect(DicomService::Action);
