@@ -646,6 +646,32 @@ TEST_F(ReadingJourney, WhoMarksAStudyAlthoughImagesHaveComeIsNotAskedAboutThemAg
     });
 }
 
+TEST_F(ReadingJourney, WhoMarksAStudyIsToldOfEarlierOnesThatHaveComeMeanwhile) {
+    test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
+                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                             test::SandboxFolder() / "without-prior")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        OpenAnna(program, workList, archive);
+        for (const auto& [number, date] : {std::pair(2, "20180310"), std::pair(3, "20200310")})
+            Send({samples::CrThorax({.patient = anna, .number = number, .date = date, .matrix = 64})}, archive);
+        archive.Order("fault set refuse");
+        const test::ScriptedMessageBoxes refusal{platform::IDOK};
+        const auto getNote = [&] {
+            QStringList notes;
+            for (const auto* const label : GetWindow(0).statusBar()->findChildren<QLabel*>())
+                notes << label->text();
+            return notes.join("").toStdString();
+        };
+        Execute(command::MarkDiagnosed);
+        const auto namesEarlier = ContainsRegex("earlier studies have come.*CR 10-03-2020 .*, CR 10-03-2018 ");
+        EXPECT_THAT(getNote(), AllOf(HasSubstr("marked as diagnosed"), namesEarlier));
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !refusal.Texts().empty(); }));
+        EXPECT_THAT(getNote(), AllOf(Not(HasSubstr("marked as diagnosed")), namesEarlier));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOnceOfImagesThatComeLater) {
     const auto study = samples::CtThorax({.patient = anna, .matrix = 64, .images = 7});
     const auto leftOut = study.end() - 5, late = study.end() - 3;

@@ -19,6 +19,7 @@
 #include "Platform/Windows/WeakPointer.h"
 #include "StudyDataModel/Hanging/DMDisplaySet.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
+#include "StudyDataModel/WorkList/DMWorkList.h"
 #include "StudyDataModel/Workflows/ImageChanges.h"
 
 namespace {
@@ -39,19 +40,34 @@ int GetFrameInQuestion(DMFrameView& view) {
     return isOneOfSeveral && !view.GetState().IsAnimated() ? view.GetState().GetFrame().GetFrameNumber() : 0;
 }
 
-// "Doe, John (4711): marked as diagnosed", or which others of the patient are not
-std::string DescribeMark(const DMDicomTreeElement& marked, bool isDiagnosed, const std::vector<std::string>& unread) {
-    constexpr unsigned othersNotDiagnosed = 6238, diagnosed = 6251, notDiagnosed = 6252;
+std::string DescribePatient(const DMDicomTreeElement& study) {
     const auto getValue = [&](std::uint32_t tag) {
-        return marked.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
+        return study.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
     };
-    const std::string patient = FormatPatient(getValue(tag::PatientName), getValue(tag::PatientID));
+    return FormatPatient(getValue(tag::PatientName), getValue(tag::PatientID));
+}
+
+std::string Join(const std::vector<std::string>& studies) {
+    std::string names;
+    for (const auto& study : studies)
+        names += (names.empty() ? "" : ", ") + study;
+    return names;
+}
+
+// "Doe, John (4711): marked as diagnosed", or which others of the patient are not
+std::string DescribeMark(const std::string& patient, bool isDiagnosed, const std::vector<std::string>& unread) {
+    constexpr unsigned othersNotDiagnosed = 6238, diagnosed = 6251, notDiagnosed = 6252;
     if (unread.empty())
         return platform::FormatString(isDiagnosed ? diagnosed : notDiagnosed, {patient});
-    std::string names;
-    for (const auto& other : unread)
-        names += (names.empty() ? "" : ", ") + other;
-    return platform::FormatString(othersNotDiagnosed, {patient, names});
+    return platform::FormatString(othersNotDiagnosed, {patient, Join(unread)});
+}
+
+// An information system may have ordered a part only of what the patient had.
+std::string DescribeEarlierStudies(const ImageChanges& changes, DMLumedraDoc& document) {
+    constexpr unsigned earlierStudies = 6256;
+    return changes.earlierStudies.empty() || document.GetWorkList().IsFromOrder()
+               ? ""
+               : platform::FormatString(earlierStudies, {Join(changes.earlierStudies)});
 }
 
 // In each window, as the next study may be marked in another. It is still there when the user has gone on to the next
@@ -151,9 +167,12 @@ void SelectionCommands::OnMarkDiagnosed() {
     auto& unread = changes.otherStudies;
     if (isDiagnosed) // by a colleague, too, who has not read all of that day
         std::ranges::move(DescribeOtherStudiesOfSameDay(*study, isUnread), std::back_inserter(unread));
-    ShowNoteOnMark(DescribeMark(*study, isDiagnosed, unread), document);
+    const std::string patient = DescribePatient(*study), earlier = DescribeEarlierStudies(changes, document);
+    ShowNoteOnMark(DescribeMark(patient, isDiagnosed, unread) + earlier, document);
     if (isWanted)
-        document.MarkDiagnosed(*study, isDiagnosed, changes, [&document] { ShowNoteOnMark("", document); });
+        document.MarkDiagnosed(
+            *study, isDiagnosed, changes,
+            [&document, note = earlier.empty() ? "" : patient + earlier] { ShowNoteOnMark(note, document); });
 }
 
 // So the user sees that it is done.

@@ -8,8 +8,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto formOfDate = "yyyyMMdd";
-
 QDateTime GetMoment(const StudyBegin& study) {
     constexpr std::size_t hoursAndMinutes = 4;
     return QDateTime::fromString(QString::fromStdString(study.date + study.time.substr(0, hoursAndMinutes)),
@@ -23,11 +21,4 @@ bool AreOfOneDay(const StudyBegin& one, const StudyBegin& other) {
         return !one.date.empty();
     const QDateTime begin = GetMoment(one), end = GetMoment(other);
     return begin.isValid() && end.isValid() && std::chrono::abs(end - begin) < 12h;
-}
-
-std::string GetDatesOfOneDay(const std::string& date) {
-    const QDate day = QDate::fromString(QString::fromStdString(date), formOfDate);
-    return day.isValid()
-               ? (day.addDays(-1).toString(formOfDate) + "-" + day.addDays(1).toString(formOfDate)).toStdString()
-               : date;
 }

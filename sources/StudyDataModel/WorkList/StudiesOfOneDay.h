@@ -11,5 +11,3 @@ struct StudyBegin {
 // Such studies are read together. Somebody whose CT was at 23:50 may have his radiographs after midnight, so that less
 // than twelve hours between them count as one day, too.
 bool AreOfOneDay(const StudyBegin& one, const StudyBegin& other);
-// The dates that these may have, as archives are asked for them: "20261223-20261225"
-std::string GetDatesOfOneDay(const std::string& date);

@@ -100,7 +100,8 @@ struct KnownStudy {
           person(patient.id, patient.name, GetValue(study, tag::PatientBirthDate, Relatives::Ancestors)),
           series(GetKnownSeries(study)),
           values(GetKnownValues(study)),
-          otherPatients(study.GetOtherPatients()) {
+          otherPatients(study.GetOtherPatients()),
+          areAllStudiesTold(study.GetParent()->GetCompleteness() == Completeness::Complete) {
         for (const auto& each : study.GetParent()->GetChildren()) {
             const std::string other = GetValue(*each, tag::StudyInstanceUID);
             studiesOfPatient.insert(other);
@@ -117,6 +118,7 @@ struct KnownStudy {
     const SeriesByUid series;
     const ValuesByUid values; // of the study, its series and images
     const DMDicomTreeElement::PatientNames otherPatients;
+    const bool areAllStudiesTold;
     Uids studiesOfPatient;
     Uids othersOfDay; // among them
 };
@@ -149,16 +151,24 @@ public:
     // Those that the profile searches for, and what has become of those that were there.
     void AskForOtherStudies(const QueryCriteria& search, ImageChanges& changes) const {
         Uids untold = known.othersOfDay;
+        const bool areEarlierListed = known.areAllStudiesTold && !HasCriterion(search, tag::StudyDate);
         if (!known.begin.date.empty() && !known.patient.id.empty())
-            for (const auto& study : FindStudiesOfDay(search)) {
+            for (const auto& study : FindStudiesOfPatient(search)) {
                 const auto read = [&](std::uint32_t tag) { return ReadAnswer(*study, tag).value_or(""); };
                 const std::string uid = read(tag::StudyInstanceUID);
                 const bool isDiagnosed = read(tag::Diagnosed) == "Y";
                 if (untold.erase(uid) > 0 && isDiagnosed)
                     changes.readStudies.insert(uid);
-                if (!isDiagnosed && !known.studiesOfPatient.contains(uid) && IsOfSamePersonAndDay(*study))
-                    changes.otherStudies.push_back(
-                        FormatStudy(read(tag::ModalitiesInStudy), read(tag::StudyDate), read(tag::StudyTime)));
+                if (known.studiesOfPatient.contains(uid) || !IsOfSamePerson(*study))
+                    continue;
+                const StudyBegin begin{read(tag::StudyDate), read(tag::StudyTime)};
+                const bool isOfDay = AreOfOneDay(begin, known.begin);
+                const std::string modalities = read(tag::ModalitiesInStudy), description = read(tag::StudyDescription);
+                if (isOfDay && !isDiagnosed)
+                    changes.otherStudies.push_back(FormatStudy(modalities, begin.date, begin.time));
+                if (!isOfDay && areEarlierListed && begin.date < known.begin.date)
+                    changes.earlierStudies.push_back(FormatStudy(modalities, begin.date, "") +
+                                                     (description.empty() ? "" : " " + description));
             }
         for (const auto& uid : untold) // a list of unread studies has lost them
             if (std::ranges::all_of(Ask("STUDY", {tag::Diagnosed}, {DMDicomAttribute(tag::StudyInstanceUID, uid)}),
@@ -166,27 +176,30 @@ public:
                 changes.readStudies.insert(uid);
     }
 
-    DMDicomCommand::Datasets FindStudiesOfDay(const QueryCriteria& search) const {
+    // The newest first
+    DMDicomCommand::Datasets FindStudiesOfPatient(const QueryCriteria& search) const {
         QueryCriteria question{DMDicomAttribute(tag::QueryRetrieveLevel, "STUDY"),
-                               DMDicomAttribute(tag::PatientID, known.patient.id),
-                               DMDicomAttribute(tag::StudyDate, GetDatesOfOneDay(known.begin.date)),
+                               DMDicomAttribute(tag::MaximumNumberOfMatches, "1000"),
+                               DMDicomAttribute(tag::PatientID, known.patient.id), DMDicomAttribute(tag::StudyDate),
                                DMDicomAttribute(tag::StudyInstanceUID)};
         for (const auto& key : search)
             if (!HasCriterion(question, key.GetTag()))
                 question.push_back(key);
-        for (const auto tag :
-             {tag::ModalitiesInStudy, tag::StudyTime, tag::PatientName, tag::PatientBirthDate, tag::Diagnosed})
+        for (const auto tag : {tag::ModalitiesInStudy, tag::StudyTime, tag::StudyDescription, tag::PatientName,
+                               tag::PatientBirthDate, tag::Diagnosed})
             if (!HasCriterion(question, tag))
                 question.emplace_back(tag);
-        return StudySearch([this](const auto& asked) { return Send(asked); }).Find(question);
+        auto studies = StudySearch([this](const auto& asked) { return Send(asked); }).Find(question);
+        std::ranges::sort(studies, std::greater(),
+                          [](const auto& study) { return ReadAnswer(*study, tag::StudyDate).value_or(""); });
+        return studies;
     }
 
     // The ID may have a "*" in it, or be that of several people.
-    bool IsOfSamePersonAndDay(const DMDataset& study) const {
+    bool IsOfSamePerson(const DMDataset& study) const {
         const auto read = [&](std::uint32_t tag) { return ReadAnswer(study, tag).value_or(""); };
         const Person person(read(tag::PatientID), read(tag::PatientName), read(tag::PatientBirthDate));
-        return (Patient(study).IsSameAs(known.patient) || person.IsSameAs(known.person)) &&
-               AreOfOneDay({read(tag::StudyDate), read(tag::StudyTime)}, known.begin);
+        return Patient(study).IsSameAs(known.patient) || person.IsSameAs(known.person);
     }
 
     // One for each of its patients

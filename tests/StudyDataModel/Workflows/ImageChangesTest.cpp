@@ -126,6 +126,25 @@ TEST_F(ImageChangesTest, NameStudiesOfThePatientThatHaveComeOnTheSameDay) {
     EXPECT_NE(Find(), "0 new, 0 gone") << "also when the archive does not tell of other studies";
 }
 
+TEST_F(ImageChangesTest, NameEarlierStudiesThatHaveCome) {
+    const auto location = Location();
+    const auto find = [&](std::vector<DMDicomAttribute> searchedFor = {}) {
+        const DMSearchFilter filter("", std::move(searchedFor));
+        return FindImageChanges(*study, {&location, &filter, DMSelectionFilter(), true}, 5s).earlierStudies;
+    };
+    DMDicomTreeElement& patient = *study->GetParent();
+    EXPECT_THAT(find(), testing::IsEmpty());
+    patient.RemoveChildren([&](const auto& other) { return &other != study; });
+    EXPECT_THAT(find(), testing::ElementsAre("MR 01-01-2023 MR brain"));
+    EXPECT_THAT(find({DMDicomAttribute(tag::StudyDate, "20240311")}), testing::IsEmpty())
+        << "the list would not show it";
+    patient.SetCompleteness(Completeness::Limited);
+    EXPECT_THAT(find(), testing::IsEmpty()) << "it may have been there";
+    patient.SetCompleteness(Completeness::Complete);
+    study->SetAttributeValue(tag::StudyDate, "20221231");
+    EXPECT_THAT(find(), testing::IsEmpty()) << "it is a later one";
+}
+
 TEST_F(ImageChangesTest, TellWhichStudiesOfThatDayAreGone) {
     auto other = std::make_unique<DMDicomTreeElement>(level::Study);
     DMDicomTreeElement& listed = *other;
