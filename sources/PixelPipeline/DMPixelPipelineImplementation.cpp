@@ -62,7 +62,8 @@ std::optional<double> FindProportion(const DMDataset& pet, const DMDataset& othe
         return GetText(each, tag::CorrectedImage).find("ATTN") != std::string::npos;
     };
     const auto isSame = [&](std::uint32_t tag) { return GetText(pet, tag) == GetText(other, tag); };
-    if (!isSame(tag::Modality) || !isSame(tag::Units) || isCorrected(pet) != isCorrected(other))
+    if (!isSame(tag::Modality) || !isSame(tag::Units) || isCorrected(pet) != isCorrected(other) ||
+        HasIncomparableCounts(pet) || HasIncomparableCounts(other))
         return std::nullopt;
     const auto evenUptake = FindEvenUptake(pet), otherEvenUptake = FindEvenUptake(other);
     if (!evenUptake || !otherEvenUptake)

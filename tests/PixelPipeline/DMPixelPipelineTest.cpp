@@ -276,6 +276,27 @@ TEST(DMPixelPipeline, PetWithAnotherDoseHasAWindowInProportion) {
     }
 }
 
+TEST(DMPixelPipeline, CountsOfPetAreComparedByTheFactorOfTheirScanner) {
+    const struct {
+        const char* factor;
+        std::uint16_t greatest;
+        DMWindowLevel window;
+    } examinations[] = {{"0.004", 1000, {500, 1000}}, {"0.002", 4000, {1000, 2000}}, {"", 3000, {1500, 3000}}};
+    DMDicomTreeElement patient(level::Patient);
+    for (const auto& [factor, greatest, window] : examinations) {
+        patient.AddChild(std::make_unique<DMDicomTreeElement>(level::Study));
+        EXPECT_EQ(Series("PT", *patient.GetChildren().back())
+                      .FindWindow(1, {0, greatest},
+                                  {{tag::Modality, "PT"},
+                                   {tag::Units, "CNTS"},
+                                   {tag::SeriesDescription, "WB"},
+                                   {tag::PrivateCreator7053, "Philips PET Private Group"},
+                                   {tag::SUVFactor, factor}}),
+                  window)
+            << factor;
+    }
+}
+
 TEST(DMPixelPipeline, EachRadiographHasItsOwnWindow) {
     Series radiographs("CR");
     EXPECT_EQ(radiographs.FindWindow(1, {200, 1200}), DMWindowLevel(700, 1000));

@@ -318,4 +318,8 @@ inline constexpr std::uint32_t ReceptionDate = 0x2E171062;      // when the arch
 inline constexpr std::uint32_t ReceptionTime = 0x2E171064;
 inline constexpr std::uint32_t ImagePlane = 0x2E172004;
 
+// Of some PET scanners
+inline constexpr std::uint32_t PrivateCreator7053 = 0x70530010; // "Philips PET Private Group"
+inline constexpr std::uint32_t SUVFactor = 0x70531000;          // by which counts become SUVs
+
 } // namespace tag

@@ -12,6 +12,7 @@
 #include "LumedraDataModel/Hanging/RepeatedRadiographs.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraInfrastructure/Values/Numbers.h"
+#include "PixelPipeline/Values/EvenUptake.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
@@ -34,7 +35,8 @@ constexpr unsigned sizesAtDetector = 6227, imagesNotShownText = 6230, studyText 
                    nameInImageText = 6235, stacksNotShownText = 6237, undatedStudiesText = 6239,
                    otherPatientsOfStudyText = 6241, timeTakenText = 6242, commentsText = 6244, leftSideText = 6245,
                    rightSideText = 6246, newerStudyText = 6247, hipsExchangedText = 6248,
-                   prosthesisOnOtherSideText = 6249, compressedWithLossText = 6250, magnifiedText = 6255;
+                   prosthesisOnOtherSideText = 6249, compressedWithLossText = 6250, magnifiedText = 6255,
+                   incomparableCountsText = 6257;
 constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, identity{-11, RGB(0xff, 0xff, 0xff)},
     warning{-11, RGB(0xff, 0xb0, 0x30)};
 
@@ -221,6 +223,8 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
     }
     if (const std::string magnification = DescribeMagnification(*frame.GetImage()); !magnification.empty())
         warnings.push_back(&AddLine(magnification, warning));
+    if (HasIncomparableCounts(*frame.GetImage()->GetDataset()))
+        warnings.push_back(&AddLine(platform::LoadString(incomparableCountsText), warning));
     if (const std::string detectorView = DescribeDetectorView(*frame.GetImage(), frame.GetFrameNumber());
         !detectorView.empty())
         AddLine(detectorView, identity);

@@ -79,14 +79,25 @@ std::optional<double> FindSecondsUntilScan(const DMDataset& image, const DMDatas
     return halfLife < day / 4 && isPossible(seconds) ? std::optional(seconds) : std::nullopt;
 }
 
+// None unless the scanner has told what makes SUVs of its counts.
+std::optional<double> FindCountsOfEvenUptake(const DMDataset& image) {
+    std::string creator;
+    image.FindString(tag::PrivateCreator7053, creator);
+    const double factor = creator == "Philips PET Private Group" ? GetNumber(image, tag::SUVFactor) : 0;
+    return factor > 0 ? std::optional(1 / factor) : std::nullopt;
+}
+
 } // namespace
 
 std::optional<double> FindEvenUptake(const DMDataset& image) {
-    const std::string type = image.FindValue(tag::SUVType).value_or("");
-    if (image.FindValue(tag::Units) == "GML" && (type.empty() || type == "BW"))
+    const std::string units = image.FindValue(tag::Units).value_or(""),
+                      type = image.FindValue(tag::SUVType).value_or("");
+    if (units == "GML" && (type.empty() || type == "BW"))
         return 1; // the pixels are SUVs, their ratio to it
+    if (units == "CNTS")
+        return FindCountsOfEvenUptake(image);
     DMDataset injection;
-    if (image.FindValue(tag::Units) != "BQML" ||
+    if (units != "BQML" ||
         image.GetSequenceItem(tag::RadiopharmaceuticalInformationSequence, 0, injection) != DMBasicErrorCode::SUCCESS)
         return std::nullopt;
     const double dose = GetNumber(injection, tag::RadionuclideTotalDose);
@@ -96,4 +107,9 @@ std::optional<double> FindEvenUptake(const DMDataset& image) {
     if (dose <= 0 || halfLife <= 0 || millilitres <= 0 || !seconds)
         return std::nullopt;
     return dose * std::exp2(-*seconds / halfLife) / millilitres;
+}
+
+bool HasIncomparableCounts(const DMDataset& image) {
+    const std::string units = image.FindValue(tag::Units).value_or("");
+    return (units.ends_with("CNTS") || units.ends_with("CPS")) && !FindEvenUptake(image);
 }

@@ -194,6 +194,19 @@ TEST(ViewportTexts, TellThatABreastIsMagnified) {
     }
 }
 
+TEST(ViewportTexts, TellThatCountsOfPetCannotBeCompared) {
+    for (const auto& [units, times] : {std::pair("CNTS", 1), {"BQML", 0}}) {
+        ViewingStation station;
+        station.Show({[&, make = samples::CtThorax({.matrix = 64}).front()] {
+            auto image = make();
+            image->putAndInsertString(DCM_Modality, "PT");
+            image->putAndInsertString(DCM_Units, units);
+            return image;
+        }});
+        EXPECT_THAT(GetTexts(station.GetView()), Contains("Counts: not comparable with other PETs").Times(times));
+    }
+}
+
 TEST(ViewportTexts, TellWhenEachOfRepeatedRadiographsWasTaken) {
     const auto chest = [](int number, const std::string& time) {
         return samples::DxPelvis({.number = number, .date = "20241225", .time = time, .matrix = 64});

@@ -80,3 +80,17 @@ TEST(EvenUptake, IsOneWherePixelsTellSuvs) {
     EXPECT_EQ(FindEvenUptake(*GrayImage(1, 1, {0}, {{tag::Units, "GML"}, {tag::SUVType, "BW"}})), 1);
     EXPECT_FALSE(FindEvenUptake(*GrayImage(1, 1, {0}, {{tag::Units, "GML"}, {tag::SUVType, "LBM"}}))) << "of lean mass";
 }
+
+TEST(EvenUptake, OfCountsFollowsFromTheFactorOfTheScanner) {
+    const std::string creator = "Philips PET Private Group";
+    for (const auto& [units, owner, factor, uptake] :
+         {std::tuple<std::string, std::string, std::string, double>{"CNTS", creator, "0.004", 250},
+          {"CNTS", creator, "0", 0}, // the scanner was not told the weight
+          {"CNTS", "ANOTHER", "0.004", 0},
+          {"PROPCPS", creator, "0.004", 0}}) {
+        const auto image =
+            GrayImage(1, 1, {0}, {{tag::Units, units}, {tag::PrivateCreator7053, owner}, {tag::SUVFactor, factor}});
+        EXPECT_NEAR(FindEvenUptake(*image).value_or(0), uptake, 1e-9) << units << owner << factor;
+        EXPECT_EQ(HasIncomparableCounts(*image), uptake == 0) << units << owner << factor;
+    }
+}
