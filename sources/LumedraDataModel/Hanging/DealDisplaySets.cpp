@@ -28,8 +28,8 @@
 //    the newest ones, left beside left, and last those of a side that these do not show. In the place of the prior
 //    study they give way to the same limb in an older one, and beside it the limb that was taken before comes first.
 //    Devices have words of their own for the parts: where these leave it open, a limb of the same side comes after
-//    those that surely show the same part. The sides of a scintigram lie side by side, too: front and back before all
-//    stacks of a grid.
+//    those that surely show the same part. Magnified parts of earlier breasts give way to the whole one in an older
+//    study. The sides of a scintigram lie side by side, too: front and back before all stacks of a grid.
 // 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
 //    never lies in the place of an earlier one nor the other way round, one breast in the place of the other only when
 //    that was not examined and its own places are taken, and no stack where its study has one in the plane that is
@@ -271,6 +271,7 @@ private:
     static Choices CollectChoices(const DisplaySets& sets, const ViewPort& viewPort);
     Choices GetChoices(const DisplaySets& sets, const ViewPort& viewPort) const;
     Choices FindEarlierLimbs(const ViewPort& viewPort, Likeness betterThan) const;
+    void PreferWholeBreast(Choices& choices, const ViewPort& viewPort) const;
     static Likeness CompareWithAll(const std::vector<Limb>& limbs, const Choice& choice) {
         Likeness best = Likeness::None;
         for (const Limb& limb : limbs)
@@ -357,12 +358,14 @@ Choices Dealer::FindChoices(const ViewPort& viewPort) const {
                                      [this](const Choice& choice) { return CompareWithAll(earlierLimbs, choice); });
         const StudyTest isOfStudy = GetStudyTest(viewPort);
         std::ranges::stable_partition(choices, isOfStudy);
-        if (!choices.empty() && !isOfStudy(choices.front()))
+        if (!choices.empty() && !isOfStudy(choices.front())) {
             choices.emplace(choices.begin()); // the place of the newest study stays empty
-        else if (viewPort.UsesPriorStudy())
+        } else if (viewPort.UsesPriorStudy()) {
             std::ranges::copy(
                 FindEarlierLimbs(viewPort, choices.empty() ? Likeness::None : GetLikeness(choices.front())),
                 std::inserter(choices, choices.begin()));
+            PreferWholeBreast(choices, viewPort);
+        }
         return choices;
     }
 
@@ -477,6 +480,33 @@ Choices Dealer::FindEarlierLimbs(const ViewPort& viewPort, Likeness betterThan) 
                !MatchCriteria(criteria, {choice.radiograph->GetImage()}, {});
     });
     return choices;
+}
+
+// The prior study may be that of a recall, with no more than a magnified part or the other breast: an older one takes
+// its place then. Until all have come, nobody knows whether there is one.
+void Dealer::PreferWholeBreast(Choices& choices, const ViewPort& viewPort) const {
+    const MammographyView asked = FindAskedMammogram(viewPort);
+    const auto isWhole = [](const Choice& choice) {
+        return choice.radiograph && GetViewModifiers(*choice.radiograph->GetImage()).empty();
+    };
+    if (!asked.IsStandard() || std::ranges::any_of(choices, isWhole))
+        return;
+    const auto isComing = [this](const DMDisplaySet* set) {
+        return IsMammogram(*set->GetSeries()) && !manager.HasAllImages(*set->GetSeries());
+    };
+    if (toCome == ImagesToCome::Expected && std::ranges::any_of(displaySets, isComing)) {
+        std::erase_if(choices, [](const Choice& choice) { return choice.radiograph != nullptr; });
+        return;
+    }
+    const auto isOfStudy = [test = GetStudyTest(viewPort)](DMDisplaySet* set) { return test({{set}}); };
+    Choices earlier = CollectChoices({std::ranges::find_if(displaySets, isOfStudy), displaySets.end()}, viewPort);
+    std::erase_if(earlier, [&](const Choice& choice) {
+        const auto place = FindPlace(choice);
+        return !place || !place->IsStandard() || place->view != asked;
+    });
+    PutMainImagesFirst(earlier);
+    if (!earlier.empty())
+        choices = {earlier.front()};
 }
 
 // Viewports ask for the latest study, but another one of its day may have to be read before.

@@ -7,7 +7,9 @@
 #include "StudyDataModel/Hanging/DMDisplaySet.h"
 
 #include <algorithm>
+#include <ranges>
 #include <set>
+#include <span>
 #include <tuple>
 
 namespace {
@@ -17,7 +19,8 @@ struct Mammogram {
     std::size_t study; // from the newest on
     MammographyView view;
     std::string kind;
-    bool isSpecial; // not what anybody begins with
+    bool isModified; // a magnified part, say
+    bool isRaw;
     bool isTomosynthesis;
     bool isRepeatedLater;
     std::pair<int, int> number; // of its series and of the image
@@ -31,8 +34,8 @@ Mammogram Describe(DMImage& image, std::size_t study) {
             .study = study,
             .view = GetMammographyView(image),
             .kind = GetKind(image),
-            .isSpecial = !GetViewModifiers(image).empty() ||
-                         image.GetAttributeValue(tag::PresentationIntentType) == "FOR PROCESSING",
+            .isModified = !GetViewModifiers(image).empty(),
+            .isRaw = image.GetAttributeValue(tag::PresentationIntentType) == "FOR PROCESSING",
             .isTomosynthesis = image.GetFrameList()->GetFrameCount() > 1,
             .isRepeatedLater = IsRepeatedLater(image),
             .number = {getNumber(tag::SeriesNumber), getNumber(tag::InstanceNumber)}};
@@ -44,8 +47,8 @@ void Sort(std::vector<Mammogram>& images) {
     for (const auto& image : images)
         views[image.kind].insert(image.view);
     std::ranges::stable_sort(images, std::less<>(), [&](const Mammogram& image) {
-        return std::tuple(image.isSpecial, image.study, -std::ssize(views[image.kind]), image.isTomosynthesis,
-                          image.isRepeatedLater, image.number);
+        return std::tuple(image.isModified || image.isRaw, image.study, -std::ssize(views[image.kind]),
+                          image.isTomosynthesis, image.isRepeatedLater, image.number);
     });
 }
 
@@ -71,6 +74,11 @@ std::vector<std::vector<Mammogram>> CollectDays(const std::vector<DMDisplaySet*>
                 days[dayNumber].push_back(Describe(*frame->GetImage(), studyNumber));
     }
     return days;
+}
+
+bool HasWholeView(const MammographyView& view, std::span<const std::vector<Mammogram>> days) {
+    return std::ranges::any_of(days | std::views::join,
+                               [&](const Mammogram& image) { return image.view == view && !image.isModified; });
 }
 
 // The one that shows a breast from almost the same direction
@@ -125,9 +133,12 @@ StandardMammograms::StandardMammograms(const std::vector<DMDisplaySet*>& display
     };
     for (std::size_t day = 0; day < days.size(); ++day) {
         Sort(days[day]);
+        const auto givesWay = [&](const Mammogram& image) {
+            return day > 0 && image.isModified && HasWholeView(image.view, std::span(days).subspan(day));
+        };
         std::set<MammographyView> views;
         for (const auto& shown : days[day])
-            if (shown.view.IsStandard() && views.insert(shown.view).second)
+            if (shown.view.IsStandard() && !givesWay(shown) && views.insert(shown.view).second)
                 places[shown.image] = {findNewOne(shown.view), day, 0, shown.view};
     }
     auto& besides = days.front();

@@ -11,7 +11,8 @@ class DMImage;
 
 // Of each day one mammogram for each standard view, the newest, and of the same kind for both breasts where there is
 // one. The others have been taken besides: magnifications, displaced implants, tomosynthesis, repeated views. Those of
-// the newest day that both breasts have hang in pairs, too.
+// the newest day that both breasts have hang in pairs, too. An earlier day has no magnified part or the like where a
+// day before has the whole view: whoever was called back is compared with the screening.
 class StandardMammograms {
 public:
     // What the newest day has to compare one with

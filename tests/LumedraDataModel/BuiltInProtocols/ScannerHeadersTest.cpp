@@ -253,6 +253,12 @@ TEST(ScannerHeaders, LeadEachImageToItsPlace) {
          {{now, mammography, fourViews}, {before, mammography, fourViews}},
          "MAMMO 2X2 (MG) (S): RCC | LCC | RMLO | LMLO",
          "2 X 2: RCC | LCC | RMLO | LMLO || old RCC | old LCC | old RMLO | old LMLO"},
+        {"mammography, a magnification and further ones earlier",
+         {{now, mammography, fourViews},
+          {"20250110", mammography, {{5, "spot", 1, Modified(View("L", "CC"), "R-102D7")}}},
+          {before, mammography, fourViews}},
+         "MAMMO 2X2 (MG) (S): RCC | LCC | RMLO | LMLO",
+         "2 X 2: RCC | LCC | RMLO | LMLO || old RCC | old LCC | old RMLO | old LMLO"},
         {"one breast", {{now, mammography, {fourViews[0]}}}, "1 X 1: LCC", "1 X 1: LCC || "},
         {"one breast, both earlier",
          {{now, mammography, {fourViews[0]}}, {before, mammography, fourViews}},
@@ -637,7 +643,8 @@ TEST(ScannerHeaders, CompareMammogramsOfOneDayWithThoseOfAnEarlierOne) {
                mammography + Headers{"StudyTime=140000", "StudyInstanceUID=1.2"},
                {{5, "new LCC", 1, View("L", "CC")}, {6, "LML", 1, View("L", "ML")}}},
         magnified{
-            now, mammography, {{5, "spot", 1, Modified(View("L", "CC"), "R-102D7")}, {6, "LML", 1, View("L", "ML")}}};
+            now, mammography, {{5, "spot", 1, Modified(View("L", "CC"), "R-102D7")}, {6, "LML", 1, View("L", "ML")}}},
+        laterRecall{"20250110", mammography, {{5, "spot", 1, Modified(View("L", "CC"), "R-102D7")}}};
     const ReplacedMonitors monitors{{1600, 1200}};
     const std::pair<std::vector<Study>, const char*> cases[] = {
         {{recall, screening, earlier}, "MAMMO OLD-NEW LEFT CC (MG) (S): old LCC | new LCC"},
@@ -646,6 +653,9 @@ TEST(ScannerHeaders, CompareMammogramsOfOneDayWithThoseOfAnEarlierOne) {
         {{magnified}, "MAMMO 2X2 (MG) (S):  | spot |  | LML"},
         {{magnified, earlier}, "MAMMO OLD-NEW LEFT CC (MG) (S): old LCC | spot"},
         {{magnified, earlier}, "MAMMO OLD-NEW LEFT OBLIQUE (MG) (S): old LMLO | LML"},
+        {{screening, laterRecall, earlier}, "MAMMO OLD-NEW LEFT CC (MG) (S): old LCC | LCC"},
+        {{screening, laterRecall, earlier}, "MAMMO OLD-NEW RIGHT CC (MG) (S): old RCC | RCC"},
+        {{screening, laterRecall}, "MAMMO OLD-NEW LEFT CC (MG) (S): old spot | LCC"},
     };
     for (const auto& [studies, shown] : cases)
         EXPECT_EQ(Open(studies, 1, std::string(shown, std::string_view(shown).find(':')).c_str()), shown);

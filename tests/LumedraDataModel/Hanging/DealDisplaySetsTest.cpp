@@ -316,6 +316,33 @@ TEST_F(DealDisplaySetsTest, AStudyWithAPlaceOfItsOwnTakesNoneOfTheNewest) {
     EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("a", "old", "b", "older")) << "it has none";
 }
 
+// Who was called back after a screening is compared with that, and sees nothing else in its place until it has come.
+TEST_F(DealDisplaySetsTest, AMagnifiedPartOfAnEarlierBreastGivesWayToTheWholeOneOfAnOlderStudy) {
+    std::vector<DMImage*> images;
+    for (const auto& [name, date, magnification] :
+         {std::tuple("new", "20240115", "1"), {"magnified", "20230115", "1.8"}, {"whole", "20230105", "1"}}) {
+        auto& series = Add(Add(*study.GetParent(), {{tag::StudyDate, date}}),
+                           {{tag::Modality, "MG"}, {tag::SeriesDescription, name}});
+        auto image = LoadedImage({{tag::ImageLaterality, "L"}, {tag::ViewPosition, "CC"}});
+        image->GetDataset()->GetDcmDataset()->putAndInsertString(DCM_EstimatedRadiographicMagnificationFactor,
+                                                                 magnification);
+        images.push_back(image.get());
+        series.AddChild(std::move(image));
+    }
+    workList.SetSelected(true, false, true);
+    const DMCriteriumCollection earlierLeftBreast("",
+                                                  {{tag::StudyDate, CriteriumOperator::IsEqual, {"SecondMostRecent"}},
+                                                   {tag::ViewPosition, CriteriumOperator::Contains, {"LCC"}}});
+    Hang({{{true, 1, 1, true, {DMHangingProtocolMonitorViewPort(earlierLeftBreast)}}}, "MG"});
+    DMDisplaySetManager::DisplaySets changed;
+    manager.AddImageToDisplaySets(images[0], changed);
+    manager.AddImageToDisplaySets(images[1], changed);
+    EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre(""));
+    EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre("magnified")) << "the only one there is";
+    manager.AddImageToDisplaySets(images[2], changed);
+    EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("whole"));
+}
+
 // The type of an image is known when it has come, and so are its view and its plane.
 TEST_F(DealDisplaySetsTest, ViewPortsLeaveASeriesWhenAllOfItHasComeInVain) {
     AddSeries("CT", 1, "LOCALIZER");
