@@ -189,7 +189,7 @@ bool DMEditDialog::IsBetterKnown(const Item& item, const std::string& matching) 
 // An order tells when the study was planned, not when it was made, and does not name all that is known. But what tells
 // whose the study was does not stay when it comes to somebody else.
 bool DMEditDialog::IsLeftOpenByOrder(const Item& item, const std::string& ordered) const {
-    if (item.tag == tag::StudyDate || item.tag == tag::StudyTime)
+    if (item.tag == tag::StudyDate)
         return true;
     const bool tellsWhose =
         item.level == level::Patient || item.tag == tag::AccessionNumber || item.tag == tag::ReferringPhysicianName;
@@ -209,7 +209,9 @@ void DMEditDialog::TakeMatch(const DMDicomTreeElement& match, bool isOrder) {
         rows[i].match->SetValue(matching);
         const bool isWanted = IsMove(action) || items[i].level == action.GetLevel();
         const bool isBetterKnown = IsBetterKnown(items[i], matching);
-        const bool isLeftOpen = items[i].level < match.GetLevel() || (isOrder && IsLeftOpenByOrder(items[i], matching));
+        const bool isOfEachStudy = items[i].tag == tag::StudyTime; // which tells it from others of the day
+        const bool isLeftOpen =
+            items[i].level < match.GetLevel() || isOfEachStudy || (isOrder && IsLeftOpenByOrder(items[i], matching));
         const bool isTyped = rows[i].newValue->isModified();
         rows[i].original->setChecked(isWanted && (isBetterKnown || (isLeftOpen && !isTyped)));
         rows[i].match->setChecked(isWanted && !isBetterKnown && !isLeftOpen);

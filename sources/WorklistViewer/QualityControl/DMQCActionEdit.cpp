@@ -16,8 +16,11 @@
 #include "StudyDataModel/Searches/DMSearchFilter.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/DMDate.h"
+#include "WorklistViewer/QualityControl/FindOwnBegin.h"
 #include "WorklistViewer/QualityControl/PersonalData.h"
 #include "WorklistViewer/QualityControl/WaitForArchive.h"
+
+#include <QTime>
 
 #include <cstdio>
 #include <limits>
@@ -29,7 +32,7 @@ namespace {
 
 using Attributes = DMQCActionEdit::Attributes;
 
-constexpr unsigned valueCannotBeStored = 20123, sexCannotBeStored = 20124;
+constexpr unsigned valueCannotBeStored = 20123, sexCannotBeStored = 20124, invalidTime = 20125;
 constexpr std::size_t mostImages = 1000; // of one transaction
 
 constexpr std::uint32_t identityTags[] = {tag::PatientName, tag::PatientBirthDate, tag::PatientSex};
@@ -48,13 +51,16 @@ std::string Trim(const std::string& text) {
     return first == text.npos ? "" : text.substr(first, text.find_last_not_of(' ') - first + 1);
 }
 
-// Codes have capital letters only. Names are shown as "Doe, Jane", and dates as "15-01-2004"; both are typed so.
+// Codes have capital letters only. Names are shown as "Doe, Jane", dates as "15-01-2004", and times as "09:12:00"; they
+// are typed so.
 std::string ToStoredForm(std::uint32_t tag, const std::string& typed) {
     if (std::ranges::find(codeTags, tag) != std::end(codeTags))
         return platform::ToUpper(typed);
     const auto representation = DMPACSMetaModel::GetInstance().GetTagValueRepresentation(tag);
     if (representation == DMValueRepresentation::DA)
         return ParseShownDate(typed);
+    if (representation == DMValueRepresentation::TM)
+        return QString::fromStdString(typed).remove(':').toStdString();
     const auto comma = typed.find(',');
     const bool isName = representation == DMValueRepresentation::PN;
     if (!isName || comma == typed.npos || typed.find_first_of("^=") != typed.npos)
@@ -74,6 +80,13 @@ bool IsSex(const std::string& value) {
 bool IsInvalidDate(const DMDicomAttribute& value) {
     const auto* const definition = DMPACSMetaModel::GetInstance().FindTagDefinition(value.GetTag());
     return definition && definition->valueRepresentation == DMValueRepresentation::DA && !DMDate(value).IsValid();
+}
+
+bool IsInvalidTime(const DMDicomAttribute& value) {
+    const auto text = QString::fromStdString(value.GetValue());
+    return DMPACSMetaModel::GetInstance().GetTagValueRepresentation(value.GetTag()) == DMValueRepresentation::TM &&
+           !text.isEmpty() && !QTime::fromString(text, "HHmm").isValid() &&
+           !QTime::fromString(text, "HHmmss").isValid();
 }
 
 // An archive cuts off what is too long, and takes a backslash for the end of a value: patient "A\2" would become "A".
@@ -233,6 +246,8 @@ void DMQCActionEdit::SetModifiedAttributes(const Attributes& values) {
             return RefuseValue(tag, platform::LoadString(sexCannotBeStored));
         if (!IsKnown(attribute) && IsInvalidDate(attribute)) // before it is held against that of a patient
             return RefuseDate(tag);
+        if (!IsKnown(attribute) && IsInvalidTime(attribute))
+            return RefuseValue(tag, platform::LoadString(invalidTime));
     }
 
     valid = true;
@@ -385,6 +400,20 @@ bool DMQCActionEdit::IsForAnotherPerson(const Attributes& values) const {
            });
 }
 
+std::string DMQCActionEdit::DescribeOrderOfAnotherPerson() const {
+    const auto differs = [&](std::uint32_t tag) { // as far as both tell it
+        const auto ordered = GetValue(target, tag), own = GetSourceValue(tag);
+        return !ordered.empty() && !own.empty() && !AreSameInCapitals(ordered, own);
+    };
+    const bool takesOrder = !MovesImages() && IsModified(tag::AccessionNumber) &&
+                            GetNewValue(tag::AccessionNumber) == GetValue(target, tag::AccessionNumber);
+    return takesOrder && differs(tag::PatientID) && std::ranges::any_of(identityTags, differs)
+               ? "The study gets the order of another patient:\n" + DescribePatient(target) +
+                     "\n\nIt stays with its own:\n" + DescribePatient(source) +
+                     "\n\nIf it belongs to the patient of the order, answer No, cancel, and choose Move > Study."
+               : "";
+}
+
 // All images that the action reaches are known, and have none.
 bool DMQCActionEdit::IsAbsent(std::uint32_t tag) const {
     return MovesImages() && std::ranges::all_of(GetSources(), [=](const DMImage* image) {
@@ -428,9 +457,11 @@ const Attributes* DMQCActionEdit::ChooseStudy(const std::vector<Attributes>& stu
 }
 
 bool DMQCActionEdit::HasSameBegin(const Attributes& study, const Attributes& values) const {
-    const auto time = GetValue(study, tag::StudyTime);
-    return !time.empty() && time == GetSourceValue(tag::StudyTime) &&
-           GetValue(study, tag::StudyDate) == GetNewValue(values, tag::StudyDate);
+    const auto date = GetValue(study, tag::StudyDate), time = GetValue(study, tag::StudyTime);
+    if (time.empty() || date != GetNewValue(values, tag::StudyDate))
+        return false;
+    const auto own = FindOwnBegin(GetSources(), date); // which a study has that was made for others of the series
+    return time == GetSourceValue(tag::StudyTime) || (own && own->date == date && own->time == time);
 }
 
 // Some devices write midnight for all.

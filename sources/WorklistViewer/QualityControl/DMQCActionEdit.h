@@ -71,6 +71,10 @@ public:
     // ones tell it themselves, and of all that he has the archive may.
     std::set<std::string> FindOtherNamesInImages() const;
 
+    // Whose order the study would get while it stays with its patient; mostly empty. A wrong ID or a wrong name alone
+    // makes nobody another person.
+    std::string DescribeOrderOfAnotherPerson() const;
+
     // The patient, study or series that the user has chosen to take values from, with all that it belongs to. Empty
     // when there is none.
     const Attributes& GetTarget() const { return target; }

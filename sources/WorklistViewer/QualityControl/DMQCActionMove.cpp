@@ -7,6 +7,7 @@
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "WorklistViewer/Lists/ReadDocumentContent.h"
+#include "WorklistViewer/QualityControl/FindOwnBegin.h"
 
 #include <QString>
 
@@ -179,11 +180,22 @@ void DMQCActionMove::SetHint(int targetLevel, bool newPatient) {
 // What leaves its study for a new one was not made for the former order. For which one, only the user can tell: it may
 // have the same number or referrer.
 void DMQCActionMove::RemoveUnchangedAttributes() {
-    if (GetLevel() < level::Study && !IsModified(tag::StudyInstanceUID))
+    if (GetLevel() < level::Study && !IsModified(tag::StudyInstanceUID)) {
         for (const auto tag : {tag::AccessionNumber, tag::ReferringPhysicianName})
             if (!IsChosen(tag))
                 modified.SetAttributeValue(tag, "");
+        SetOwnBegin();
+    }
     DMQCActionEditExpert::RemoveUnchangedAttributes();
+}
+
+// Nor was it made when the former study began. Readers order and compare the examinations of a day by their times.
+void DMQCActionMove::SetOwnBegin() {
+    const auto begin = FindOwnBegin(GetSources(), GetNewValue(tag::StudyDate));
+    if (begin && !IsChosen(tag::StudyDate))
+        modified.SetAttributeValue(tag::StudyDate, begin->date);
+    if (begin && !IsChosen(tag::StudyTime))
+        modified.SetAttributeValue(tag::StudyTime, begin->time);
 }
 
 void DMQCActionMove::ListTransactions() {

@@ -29,6 +29,7 @@ protected:
     void RunTransaction() override;
 
 private:
+    void SetOwnBegin();
     void FindDocuments();
 
     DMWorkList study; // as the archive has it now

@@ -283,6 +283,8 @@ void DMQualityControlWizard::LetUserEdit(DMQCActionEdit& edit) {
             dialog.GoToValue(edit.GetRefusedTag());
             continue;
         }
+        if (const auto stranger = edit.DescribeOrderOfAnotherPerson(); !stranger.empty() && !IsWanted(stranger))
+            continue;
         const DMItemDialog::Result result = AskForConfirmation(edit, window);
         if (result == DMItemDialog::Result::Cancelled)
             return;

@@ -48,8 +48,8 @@ TEST_F(DMQCActionEditTest, OffersWhatIsConfiguredFromItsLevelUp) {
     };
     EXPECT_THAT(offered(level::Patient),
                 ElementsAre(tag::PatientID, tag::PatientName, tag::PatientSex, tag::PatientBirthDate));
-    EXPECT_THAT(offered(level::Study), SizeIs(8));
-    EXPECT_THAT(offered(level::Image), SizeIs(14));
+    EXPECT_THAT(offered(level::Study), SizeIs(9));
+    EXPECT_THAT(offered(level::Image), SizeIs(15));
     EXPECT_TRUE(MakeAction("A1", level::Patient).IsAllowed(false));
     EXPECT_FALSE(MakeAction("A1", level::Study).IsAllowed(false));
     EXPECT_TRUE(MakeAction("A1", level::Study).IsAllowed(true));
@@ -148,6 +148,7 @@ TEST_F(DMQCActionEditTest, WhatCannotBeRightIsRefusedWithAReason) {
         {level::Series, {{tag::PatientID, "B1"}}, 20037},
         {level::Study, {{tag::AccessionNumber, accessionNumberOfBo}}, 20038},
         {level::Study, {{tag::StudyDate, ""}}, 20036},
+        {level::Study, {{tag::StudyTime, "25:00"}}, 20125},
     };
     for (const auto& [level, changes, hint] : cases) {
         auto action = MakeAction("A1", level);
@@ -170,7 +171,12 @@ TEST_F(DMQCActionEditTest, NamesAndCodesAreStoredAsArchivesWriteThemHoweverTheyA
                 testing::IsSupersetOf({"Hansen^Änne O", "Hansen^Änne O"}));
 }
 
-TEST_F(DMQCActionEditTest, DatesAreTypedAsTheyAreShown) {
+TEST_F(DMQCActionEditTest, DatesAndTimesAreTypedAsTheyAreShown) {
+    auto study = MakeAction("B1", level::Study);
+    study.SetModifiedAttributes(Edit(study, {{tag::StudyTime, "09:12:30"}}));
+    EXPECT_EQ(CarryOut(study), 0);
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID, tag::StudyTime}), testing::Contains("B1 091230"));
+
     auto action = MakeAction("A1", level::Patient);
     action.SetModifiedAttributes(Edit(action, {{tag::PatientBirthDate, FormatDicomDate("19600316")}}));
     EXPECT_EQ(CarryOut(action), 0);

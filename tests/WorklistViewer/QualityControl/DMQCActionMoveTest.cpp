@@ -93,6 +93,40 @@ TEST_F(DMQCActionMoveTest, AMovedSeriesBearsTheAccessionNumberAndReferrerOfTheSt
     }
 }
 
+// It may have come into that study by mistake, and the archive then gives it the date and time of the other images.
+TEST_F(DMQCActionMoveTest, WhatIsTakenOutOfAStudyBearsTheDateAndTimeThatItsImagesTell) {
+    const struct {
+        Changes studyBefore, imagesTell, typed;
+        std::string studyAfter;
+    } cases[] = {
+        {{{tag::StudyTime, "020000"}}, {}, {}, "20240110 091400"},
+        {{{tag::StudyDate, "20240109"}, {tag::StudyTime, "020000"}}, {}, {}, "20240110 091400"},
+        {{{tag::StudyTime, "020000"}}, {{tag::SeriesTime, "000000"}, {tag::ContentTime, "0913"}}, {}, "20240110 0913"},
+        {{{tag::StudyTime, "020000"}}, {{tag::SeriesTime, ""}, {tag::ContentTime, ""}}, {}, "20240110 020000"},
+        {{{tag::StudyDate, "20240109"}, {tag::StudyTime, "020000"}},
+         {},
+         {{tag::StudyDate, "20240108"}, {tag::StudyTime, "10:00"}},
+         "20240108 1000"},
+    };
+    for (int number = 1; const auto& [studyBefore, imagesTell, typed, studyAfter] : cases) {
+        const std::string id = "C" + std::to_string(number++);
+        auto headers = studyBefore;
+        headers.insert(headers.end(), imagesTell.begin(), imagesTell.end());
+        const auto images = samples::CrThorax(
+            {.patient = {.id = id, .name = "Twice^Tom"}, .date = "20240110", .time = "091200", .matrix = 16});
+        Store({images.front()}, headers);
+        QueryWorkList();
+        DMQCActionMove action("", location, *GetImages(id).front(), level::Series, false);
+        Changes changes{{tag::AccessionNumber, "NEW" + id}};
+        changes.insert(changes.end(), typed.begin(), typed.end());
+        action.SetModifiedAttributes(Edit(action, changes));
+        EXPECT_TRUE(action.IsValid()) << action.GetHint();
+        EXPECT_EQ(CarryOut(action), 0);
+        EXPECT_THAT(AskArchive("STUDY", {tag::AccessionNumber, tag::StudyDate, tag::StudyTime}),
+                    testing::Contains("NEW" + id + " " + studyAfter));
+    }
+}
+
 // Weight and size were taken for the study, but allergies came with the name.
 TEST_F(DMQCActionMoveTest, NobodyGetsTheAllergiesOfAnother) {
     Store(samples::CrThorax({.patient = {.id = "B1", .name = "Berg^Bo", .birthDate = "19710402", .sex = "M"},

@@ -613,6 +613,36 @@ TEST_F(DMQualityControlWizardTest, AStudyThatComesToItsOrderKeepsItsDayAndWhatTh
         << "sex and doctor were another patient's";
 }
 
+// The archive does not know whose an order is before there are images. A wrong ID alone makes nobody another person.
+TEST_F(DMQualityControlWizardTest, AStudyThatStaysWithItsPatientGetsTheOrderOfAnotherOneOnlyOnRequest) {
+    const auto folder = test::SandboxFolder() / "orders";
+    WriteOrder({"C1", "F", "ORDER1", ""}, folder); // of Lola Latz
+    const test::PracticeArchive server({.worklist = folder, .aeTitle = "WORKLIST"});
+    document.GetDicomNetwork().SetMwlServerLocation(
+        {"", "localhost", "WORKLIST", server.Port(), ArchiveLocationType::WorklistServer, "", false, 0});
+    const auto takeOrder = [](Dialog& dialog) {
+        const auto find = [](Dialog& search) {
+            Click(workListServer)(search);
+            Find("C1")(search);
+        };
+        const ScriptedDialogs search({find});
+        Click(findButton)(dialog);
+        Click(nextButton)(dialog);
+    };
+    const auto edit = [&](const std::string& id, const std::string& name, std::vector<Step> steps) {
+        Store(samples::CrThorax({.patient = {.id = id, .name = name, .birthDate = "", .sex = "F"}, .matrix = 16}));
+        QueryWorkList();
+        DMQCActionEditExpert action("", location, *GetImages(id)[0], level::Study);
+        Run(action, std::move(steps));
+    };
+    edit("C2", "Latz^Lola", {takeOrder, Click(platform::IDCANCEL)});
+    const ScriptedMessageBoxes question{platform::IDNO, platform::IDYES};
+    edit("C3", "Wrong^Wilma", {takeOrder, Click(nextButton), Click(platform::IDCANCEL)});
+    EXPECT_THAT(question.Texts(), testing::SizeIs(2));
+    EXPECT_THAT(question.Texts(),
+                testing::Each(AllOf(HasSubstr("Latz, Lola"), HasSubstr("Wrong, Wilma"), HasSubstr("Move > Study"))));
+}
+
 // The scanner may have taken the right number under the wrong patient, and a referrer sends many.
 TEST_F(DMQualityControlWizardTest, AMovedSeriesKeepsNumberAndReferrerOnlyWhenTheUserHasChosenTheSameAgain) {
     Store(
