@@ -62,15 +62,19 @@ std::optional<double> FindProportion(const DMDataset& pet, const DMDataset& othe
         return GetText(each, tag::CorrectedImage).find("ATTN") != std::string::npos;
     };
     const auto isSame = [&](std::uint32_t tag) { return GetText(pet, tag) == GetText(other, tag); };
-    if (!isSame(tag::Modality) || !isSame(tag::Units) || isCorrected(pet) != isCorrected(other) ||
-        HasIncomparableCounts(pet) || HasIncomparableCounts(other))
+    if (!isSame(tag::Modality) || isCorrected(pet) != isCorrected(other) || HasIncomparableCounts(pet) ||
+        HasIncomparableCounts(other))
         return std::nullopt;
     const auto evenUptake = FindEvenUptake(pet), otherEvenUptake = FindEvenUptake(other);
     if (!evenUptake || !otherEvenUptake)
-        return isSame(tag::SeriesDescription) ? std::optional(1.0) : std::nullopt;
-    constexpr double mostLikely = 20; // some devices tell the dose in another unit
-    const double proportion = *evenUptake / *otherEvenUptake;
-    return std::max(proportion, 1 / proportion) <= mostLikely ? std::optional(proportion) : std::nullopt;
+        return isSame(tag::Units) && isSame(tag::SeriesDescription) ? std::optional(1.0) : std::nullopt;
+    const auto hasDoseInOtherUnit = [](const DMDataset& each, double uptake) { // as some devices tell it, in MBq
+        constexpr double leastOfAnyDose = 20;
+        return GetText(each, tag::Units) == "BQML" && uptake < leastOfAnyDose;
+    };
+    return hasDoseInOtherUnit(pet, *evenUptake) == hasDoseInOtherUnit(other, *otherEvenUptake)
+               ? std::optional(*evenUptake / *otherEvenUptake)
+               : std::nullopt;
 }
 
 // Uptake is compared with that of other examinations: all have the window of the one that was opened first, in

@@ -274,6 +274,20 @@ TEST(DMPixelPipeline, PetWithAnotherDoseHasAWindowInProportion) {
         patient.AddChild(std::make_unique<DMDicomTreeElement>(level::Study));
         EXPECT_EQ(Series("PT", *patient.GetChildren().back()).FindWindow(std::move(image)), window) << name;
     }
+    const std::tuple<const char*, const char*, DMWindowLevel> inOtherUnits[] = {
+        {"GML", "", {0.125, 0.25}}, {"CNTS", "0.00025", {500, 1000}}, {"CNTS", "0.002", {62.5, 125}}};
+    for (const auto& [units, factor, window] : inOtherUnits) {
+        patient.AddChild(std::make_unique<DMDicomTreeElement>(level::Study));
+        EXPECT_EQ(Series("PT", *patient.GetChildren().back())
+                      .FindWindow(1, {0, 6000},
+                                  {{tag::Modality, "PT"},
+                                   {tag::Units, units},
+                                   {tag::CorrectedImage, "ATTN"},
+                                   {tag::PrivateCreator7053, "Philips PET Private Group"},
+                                   {tag::SUVFactor, factor}}),
+                  window)
+            << units << factor;
+    }
 }
 
 TEST(DMPixelPipeline, CountsOfPetAreComparedByTheFactorOfTheirScanner) {

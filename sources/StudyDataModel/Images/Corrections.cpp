@@ -1,13 +1,30 @@
 #include "StudyDataModel/Images/Corrections.h"
 
+#include "DicomDataModel/DataSets/DMDicomDictionary.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "StudyDataModel/Images/DMFrame.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 
+namespace {
+
+// "1600" and "160000.000" are one time.
+std::string WithWholeSeconds(const std::string& time) {
+    std::string digits = time.substr(0, time.find('.'));
+    digits.resize(6, '0');
+    return digits;
+}
+
+bool IsSameValue(std::uint32_t tag, const std::string& one, const std::string& other) {
+    const bool areTimes = DMDicomDictionary::GetValueRepresentation(tag) == DMValueRepresentation::TM;
+    return one == other || (areTimes && WithWholeSeconds(one) == WithWholeSeconds(other));
+}
+
+} // namespace
+
 std::vector<std::uint32_t> GetCorrectableTags(int level, std::string_view modality) {
     if (level == level::Study)
-        return {tag::StudyDate, tag::StudyDescription};
+        return {tag::StudyDate, tag::StudyTime, tag::StudyDescription, tag::AccessionNumber};
     if (level == level::Series)
         return {tag::SeriesDescription, tag::BodyPartExamined};
     if (level == level::Image && !IsStackModality(modality))
@@ -28,7 +45,7 @@ std::map<std::uint32_t, std::string> GetCorrectableValues(const DMDicomTreeEleme
 
 std::optional<std::string> DescribeCorrection(std::uint32_t tag, const std::string& known, const std::string& present) {
     const bool isFirstOfSeveral = known.starts_with(present + '\\'); // some archives tell no others
-    if (present.empty() || present == known || isFirstOfSeveral)
+    if (present.empty() || IsSameValue(tag, present, known) || isFirstOfSeveral)
         return std::nullopt;
     return DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("") + ": " +
            (known.empty() ? "(none)" : DMDicomAttribute(tag, known).GetDisplayValue()) + ", now " +

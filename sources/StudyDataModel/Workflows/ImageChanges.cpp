@@ -151,15 +151,16 @@ public:
     // Those that the profile searches for, and what has become of those that were there.
     void AskForOtherStudies(const QueryCriteria& search, ImageChanges& changes) const {
         Uids untold = known.othersOfDay;
+        Uids listed = known.studiesOfPatient;
         const bool areEarlierListed = known.areAllStudiesTold && !HasCriterion(search, tag::StudyDate);
-        if (!known.begin.date.empty() && !known.patient.id.empty())
-            for (const auto& study : FindStudiesOfPatient(search)) {
+        for (const Patient& patient : FindOwners(changes))
+            for (const auto& study : FindStudiesOfPatient(patient, search)) {
                 const auto read = [&](std::uint32_t tag) { return ReadAnswer(*study, tag).value_or(""); };
                 const std::string uid = read(tag::StudyInstanceUID);
                 const bool isDiagnosed = read(tag::Diagnosed) == "Y";
                 if (untold.erase(uid) > 0 && isDiagnosed)
                     changes.readStudies.insert(uid);
-                if (known.studiesOfPatient.contains(uid) || !IsOfSamePerson(*study))
+                if (!IsOfSamePerson(*study, patient) || !listed.insert(uid).second)
                     continue;
                 const StudyBegin begin{read(tag::StudyDate), read(tag::StudyTime)};
                 const bool isOfDay = AreOfOneDay(begin, known.begin);
@@ -176,11 +177,21 @@ public:
                 changes.readStudies.insert(uid);
     }
 
+    // Under his real name, an emergency patient may have other studies.
+    std::vector<Patient> FindOwners(const ImageChanges& changes) const {
+        std::vector patients{known.patient};
+        if (changes.patient)
+            for (const auto& study : AskForStudy())
+                patients.emplace_back(*study);
+        std::erase_if(patients, [](const Patient& patient) { return patient.id.empty(); });
+        return known.begin.date.empty() ? std::vector<Patient>() : patients;
+    }
+
     // The newest first
-    DMDicomCommand::Datasets FindStudiesOfPatient(const QueryCriteria& search) const {
+    DMDicomCommand::Datasets FindStudiesOfPatient(const Patient& patient, const QueryCriteria& search) const {
         QueryCriteria question{DMDicomAttribute(tag::QueryRetrieveLevel, "STUDY"),
                                DMDicomAttribute(tag::MaximumNumberOfMatches, "1000"),
-                               DMDicomAttribute(tag::PatientID, known.patient.id), DMDicomAttribute(tag::StudyDate),
+                               DMDicomAttribute(tag::PatientID, patient.id), DMDicomAttribute(tag::StudyDate),
                                DMDicomAttribute(tag::StudyInstanceUID)};
         for (const auto& key : search)
             if (!HasCriterion(question, key.GetTag()))
@@ -196,10 +207,10 @@ public:
     }
 
     // The ID may have a "*" in it, or be that of several people.
-    bool IsOfSamePerson(const DMDataset& study) const {
+    bool IsOfSamePerson(const DMDataset& study, const Patient& patient) const {
         const auto read = [&](std::uint32_t tag) { return ReadAnswer(study, tag).value_or(""); };
         const Person person(read(tag::PatientID), read(tag::PatientName), read(tag::PatientBirthDate));
-        return Patient(study).IsSameAs(known.patient) || person.IsSameAs(known.person);
+        return Patient(study).IsSameAs(patient) || person.IsSameAs(known.person);
     }
 
     // One for each of its patients

@@ -7,6 +7,26 @@
 
 #include <algorithm>
 
+namespace {
+
+// What is not offered stays as it was, also when a study goes to somebody else. And two studies of a day are told apart
+// by their times.
+constexpr std::uint32_t indispensableTags[] = {
+    tag::PatientID, tag::PatientName, tag::PatientSex,      tag::PatientBirthDate,
+    tag::StudyDate, tag::StudyTime,   tag::AccessionNumber, tag::ReferringPhysicianName};
+
+std::vector<std::uint32_t> GetOfferedTags() {
+    std::vector<std::uint32_t> tags = GetQualityControlConfiguration().tags;
+    auto place = tags.begin();
+    for (const auto tag : indispensableTags) {
+        const auto configured = std::ranges::find(tags, tag);
+        place = std::next(configured != tags.end() ? configured : tags.insert(place, tag));
+    }
+    return tags;
+}
+
+} // namespace
+
 DMQCActionEditExpert::DMQCActionEditExpert(const std::string& description, const DMArchiveLocation& location,
                                            DMImage& image, int level)
     : DMQCActionEdit(description, location, image, level) {
@@ -23,12 +43,8 @@ DMQCActionEditExpert::DMQCActionEditExpert(const std::string& description, const
 
 void DMQCActionEditExpert::OfferConfiguredAttributes() {
     const auto& model = DMPACSMetaModel::GetInstance();
-    auto tags = GetQualityControlConfiguration().tags;
-    const auto date = std::ranges::find(tags, tag::StudyDate);
-    if (date != tags.end() && std::ranges::find(tags, tag::StudyTime) == tags.end())
-        tags.insert(date + 1, tag::StudyTime); // two studies of one day are told apart by it
     Definitions definitions;
-    for (const auto tag : tags) {
+    for (const auto tag : GetOfferedTags()) {
         const auto tagLevel = model.FindLevelOfTag(tag);
         if (!tagLevel)
             throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Dicom tag was not found in the PACS meta-model.\n");

@@ -136,6 +136,10 @@ TEST_F(ImageChangesTest, NameEarlierStudiesThatHaveCome) {
     EXPECT_THAT(find(), testing::IsEmpty());
     patient.RemoveChildren([&](const auto& other) { return &other != study; });
     EXPECT_THAT(find(), testing::ElementsAre("MR 01-01-2023 MR brain"));
+    const std::string id = patient.GetAttributeValue(tag::PatientID).value();
+    patient.SetAttributeValue(tag::PatientID, "EMERGENCY1");
+    EXPECT_THAT(find(), testing::ElementsAre("MR 01-01-2023 MR brain")) << "he has got his name since";
+    patient.SetAttributeValue(tag::PatientID, id);
     EXPECT_THAT(find({DMDicomAttribute(tag::StudyDate, "20240311")}), testing::IsEmpty())
         << "the list would not show it";
     patient.SetCompleteness(Completeness::Limited);
@@ -162,10 +166,17 @@ TEST_F(ImageChangesTest, TellWhichStudiesOfThatDayAreGone) {
 TEST_F(ImageChangesTest, NameWhatHasBeenCorrected) {
     const auto find = [this] { return FindImageChanges(*study, Profile(Location()), 5s).corrections; };
     EXPECT_THAT(find(), testing::IsEmpty());
+    const std::string time = study->GetAttributeValue(tag::StudyTime, Relatives::None, ValueForm::Stored).value();
+    study->SetAttributeValue(tag::StudyTime, time + ".000");
+    EXPECT_THAT(find(), testing::IsEmpty()) << "it is the same";
+    study->SetAttributeValue(tag::StudyTime, "0912");
+    study->SetAttributeValue(tag::AccessionNumber, "4711");
     study->SetAttributeValue(tag::StudyDescription, "Foot");
     GetSeries().SetAttributeValue(tag::BodyPartExamined, "FOOT");
-    EXPECT_THAT(find(), testing::ElementsAre(testing::HasSubstr("Body Part Examined: FOOT, now "),
-                                             testing::HasSubstr("StudyDescription: Foot, now ")));
+    EXPECT_THAT(find(), testing::ElementsAre(testing::HasSubstr("4711, now "),
+                                             testing::HasSubstr("Body Part Examined: FOOT, now "),
+                                             testing::HasSubstr("StudyDescription: Foot, now "),
+                                             testing::HasSubstr("StudyTime: 09:12, now ")));
 }
 
 TEST_F(ImageChangesTest, TellReportsApart) {

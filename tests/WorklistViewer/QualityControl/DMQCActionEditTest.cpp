@@ -50,6 +50,11 @@ TEST_F(DMQCActionEditTest, OffersWhatIsConfiguredFromItsLevelUp) {
                 ElementsAre(tag::PatientID, tag::PatientName, tag::PatientSex, tag::PatientBirthDate));
     EXPECT_THAT(offered(level::Study), SizeIs(9));
     EXPECT_THAT(offered(level::Image), SizeIs(15));
+    GetQualityControlConfiguration().tags = {tag::PatientID, tag::PatientName, tag::StudyDescription};
+    EXPECT_THAT(offered(level::Study),
+                ElementsAre(tag::PatientID, tag::PatientName, tag::PatientSex, tag::PatientBirthDate, tag::StudyDate,
+                            tag::StudyTime, tag::AccessionNumber, tag::ReferringPhysicianName, tag::StudyDescription))
+        << "nobody keeps parts of another patient";
     EXPECT_TRUE(MakeAction("A1", level::Patient).IsAllowed(false));
     EXPECT_FALSE(MakeAction("A1", level::Study).IsAllowed(false));
     EXPECT_TRUE(MakeAction("A1", level::Study).IsAllowed(true));
