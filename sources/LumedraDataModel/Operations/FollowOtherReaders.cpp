@@ -97,7 +97,8 @@ private:
         std::set<std::string> corrections;
         for (const auto& [tag, value] : GetCorrectableValues(element)) {
             const auto* const attribute = present.FindAttribute(tag);
-            if (auto correction = DescribeCorrection(tag, value, attribute ? attribute->GetValue() : "")) {
+            if (auto correction =
+                    DescribeCorrection(tag, value, attribute ? std::optional(attribute->GetValue()) : std::nullopt)) {
                 Correct(element, *attribute);
                 corrections.insert(std::move(*correction));
             }

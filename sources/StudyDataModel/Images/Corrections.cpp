@@ -20,6 +20,11 @@ bool IsSameValue(std::uint32_t tag, const std::string& one, const std::string& o
     return one == other || (areTimes && WithWholeSeconds(one) == WithWholeSeconds(other));
 }
 
+// Many leave anything else empty that they do not keep.
+bool DoAllArchivesTell(std::uint32_t tag) {
+    return tag == tag::StudyDate || tag == tag::StudyTime || tag == tag::AccessionNumber;
+}
+
 } // namespace
 
 std::vector<std::uint32_t> GetCorrectableTags(int level, std::string_view modality) {
@@ -43,11 +48,13 @@ std::map<std::uint32_t, std::string> GetCorrectableValues(const DMDicomTreeEleme
     return values;
 }
 
-std::optional<std::string> DescribeCorrection(std::uint32_t tag, const std::string& known, const std::string& present) {
-    const bool isFirstOfSeveral = known.starts_with(present + '\\'); // some archives tell no others
-    if (present.empty() || IsSameValue(tag, present, known) || isFirstOfSeveral)
+std::optional<std::string> DescribeCorrection(std::uint32_t tag, const std::string& known,
+                                              const std::optional<std::string>& present) {
+    const bool isTold = present && (!present->empty() || DoAllArchivesTell(tag));
+    if (!isTold || IsSameValue(tag, *present, known) || known.starts_with(*present + '\\')) // some tell no others
         return std::nullopt;
-    return DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("") + ": " +
-           (known.empty() ? "(none)" : DMDicomAttribute(tag, known).GetDisplayValue()) + ", now " +
-           DMDicomAttribute(tag, present).GetDisplayValue();
+    const auto show = [=](const std::string& value) {
+        return value.empty() ? "(none)" : DMDicomAttribute(tag, value).GetDisplayValue();
+    };
+    return DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("") + ": " + show(known) + ", now " + show(*present);
 }

@@ -292,7 +292,7 @@ public:
         Corrections corrections;
         if (const auto values = known.values.find(uid); values != known.values.end())
             for (const auto& [tag, value] : values->second)
-                if (auto correction = DescribeCorrection(tag, value, ReadAnswer(answer, tag).value_or("")))
+                if (auto correction = DescribeCorrection(tag, value, ReadAnswer(answer, tag)))
                     corrections.insert(std::move(*correction));
         return corrections;
     }

@@ -717,7 +717,8 @@ void DMQCActionEdit::FindValuesOfOthers() {
     }
     const auto findOther = [this](const std::vector<Attributes>& answers, std::uint32_t tag) {
         return std::ranges::find_if(answers, [&](const auto& answer) {
-            return DescribeCorrection(tag, GetSourceValue(tag), GetValue(answer, tag)).has_value();
+            const auto present = GetValue(answer, tag);
+            return !present.empty() && DescribeCorrection(tag, GetSourceValue(tag), present).has_value();
         });
     };
     for (const auto tag : tags) {
