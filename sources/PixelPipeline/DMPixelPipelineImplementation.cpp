@@ -68,13 +68,7 @@ std::optional<double> FindProportion(const DMDataset& pet, const DMDataset& othe
     const auto evenUptake = FindEvenUptake(pet), otherEvenUptake = FindEvenUptake(other);
     if (!evenUptake || !otherEvenUptake)
         return isSame(tag::Units) && isSame(tag::SeriesDescription) ? std::optional(1.0) : std::nullopt;
-    const auto hasDoseInOtherUnit = [](const DMDataset& each, double uptake) { // as some devices tell it, in MBq
-        constexpr double leastOfAnyDose = 20;
-        return GetText(each, tag::Units) == "BQML" && uptake < leastOfAnyDose;
-    };
-    return hasDoseInOtherUnit(pet, *evenUptake) == hasDoseInOtherUnit(other, *otherEvenUptake)
-               ? std::optional(*evenUptake / *otherEvenUptake)
-               : std::nullopt;
+    return *evenUptake / *otherEvenUptake;
 }
 
 // Uptake is compared with that of other examinations: all have the window of the one that was opened first, in

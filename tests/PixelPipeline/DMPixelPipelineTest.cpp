@@ -254,7 +254,8 @@ TEST(DMPixelPipeline, PetWithAnotherDoseHasAWindowInProportion) {
     } examinations[] = {{"300000000", "WB", "DECY\\ATTN", 1000, {500, 1000}},
                         {"150000000", "PET AC", "ATTN", 4000, {250, 500}},
                         {"150000000", "PET NAC", "DECY", 4000, {2000, 4000}},
-                        {"300", "PET MBq", "ATTN", 600, {300, 600}}, // some devices tell it so
+                        {"300", "PET MBq", "ATTN", 600, {500, 1000}}, // some devices tell it so
+                        {"10", "PET mCi", "ATTN", 600, {300, 600}},
                         {"", "WB", "ATTN", 4000, {500, 1000}},
                         {"", "Without dose", "ATTN", 4000, {2000, 4000}}};
     DMDicomTreeElement patient(level::Patient);

@@ -79,6 +79,15 @@ std::optional<double> FindSecondsUntilScan(const DMDataset& image, const DMDatas
     return halfLife < day / 4 && isPossible(seconds) ? std::optional(seconds) : std::nullopt;
 }
 
+// In Bq. Some devices tell it in MBq, as for scintigrams. Zero: it may be in mCi, or in whatever else.
+double GetDose(const DMDataset& injection) {
+    constexpr double megabecquerel = 1e6, least = 20, most = 1e5;
+    const double told = GetNumber(injection, tag::RadionuclideTotalDose);
+    if (told >= megabecquerel)
+        return told;
+    return told >= least && told < most ? told * megabecquerel : 0;
+}
+
 // None unless the scanner has told what makes SUVs of its counts.
 std::optional<double> FindCountsOfEvenUptake(const DMDataset& image) {
     std::string creator;
@@ -100,7 +109,7 @@ std::optional<double> FindEvenUptake(const DMDataset& image) {
     if (units != "BQML" ||
         image.GetSequenceItem(tag::RadiopharmaceuticalInformationSequence, 0, injection) != DMBasicErrorCode::SUCCESS)
         return std::nullopt;
-    const double dose = GetNumber(injection, tag::RadionuclideTotalDose);
+    const double dose = GetDose(injection);
     const double halfLife = GetNumber(injection, tag::RadionuclideHalfLife);
     const double millilitres = GetNumber(image, tag::PatientWeight) * 1000; // a body is about as heavy as water
     const auto seconds = FindSecondsUntilScan(image, injection, halfLife);

@@ -18,6 +18,7 @@
 #include <future>
 #include <map>
 #include <thread>
+#include <tuple>
 
 using namespace std::chrono_literals;
 
@@ -164,12 +165,14 @@ public:
                     continue;
                 const StudyBegin begin{read(tag::StudyDate), read(tag::StudyTime)};
                 const bool isOfDay = AreOfOneDay(begin, known.begin);
-                const std::string modalities = read(tag::ModalitiesInStudy), description = read(tag::StudyDescription);
+                const bool isEarlier = std::tie(begin.date, begin.time) < std::tie(known.begin.date, known.begin.time);
+                const std::string description = read(tag::StudyDescription);
+                const std::string name =
+                    FormatStudy(read(tag::ModalitiesInStudy), begin.date, isOfDay ? begin.time : "");
                 if (isOfDay && !isDiagnosed)
-                    changes.otherStudies.push_back(FormatStudy(modalities, begin.date, begin.time));
-                if (!isOfDay && areEarlierListed && begin.date < known.begin.date)
-                    changes.earlierStudies.push_back(FormatStudy(modalities, begin.date, "") +
-                                                     (description.empty() ? "" : " " + description));
+                    changes.otherStudies.push_back(name);
+                else if (isEarlier && areEarlierListed)
+                    changes.earlierStudies.push_back(name + (description.empty() ? "" : " " + description));
             }
         for (const auto& uid : untold) // a list of unread studies has lost them
             if (std::ranges::all_of(Ask("STUDY", {tag::Diagnosed}, {DMDicomAttribute(tag::StudyInstanceUID, uid)}),

@@ -134,6 +134,12 @@ TEST_F(ImageChangesTest, NameEarlierStudiesThatHaveCome) {
     };
     DMDicomTreeElement& patient = *study->GetParent();
     EXPECT_THAT(find(), testing::IsEmpty());
+    for (const auto& each : patient.GetChildren())
+        if (each.get() != study) {
+            const auto observer = StartObserver();
+            DMPACSWorkflowProxy::Set(*each, tag::Diagnosed, "Y", observer, Profile(location));
+            Wait(observer);
+        }
     patient.RemoveChildren([&](const auto& other) { return &other != study; });
     EXPECT_THAT(find(), testing::ElementsAre("MR 01-01-2023 MR brain"));
     const std::string id = patient.GetAttributeValue(tag::PatientID).value();
@@ -145,7 +151,10 @@ TEST_F(ImageChangesTest, NameEarlierStudiesThatHaveCome) {
     patient.SetCompleteness(Completeness::Limited);
     EXPECT_THAT(find(), testing::IsEmpty()) << "it may have been there";
     patient.SetCompleteness(Completeness::Complete);
-    study->SetAttributeValue(tag::StudyDate, "20221231");
+    study->SetAttributeValue(tag::StudyDate, "20230101");
+    study->SetAttributeValue(tag::StudyTime, "235900");
+    EXPECT_THAT(find(), testing::ElementsAre(testing::StartsWith("MR 01-01-2023 "))) << "somebody has read it";
+    study->SetAttributeValue(tag::StudyDate, "20221201");
     EXPECT_THAT(find(), testing::IsEmpty()) << "it is a later one";
 }
 
