@@ -117,11 +117,26 @@ std::string DescribeKeptSide(const DMQCActionEdit& action) {
                      ". If it is wrong, have the device correct it.";
 }
 
+// What was noted for an emergency is his own, but an order that was chosen by mistake tells of somebody else.
+std::string DescribePersonalData(DMQCActionEdit& action) {
+    if (!action.IsForAnotherPerson() || action.MovesImages())
+        return "";
+    DMImage& image = action.GetFirstSource();
+    action.LoadValues({&image});
+    std::string noted;
+    for (const auto& [tag, name] : personalData)
+        if (const std::string value = GetStoredValue(image, tag); !value.empty())
+            noted += std::string(noted.empty() ? "" : ", ") + name + " \"" + value + '"';
+    return noted.empty() ? ""
+                         : "\nWhat the images tell of the former patient goes along: " + noted +
+                               ". If that is somebody else, go back, cancel, and choose Move > Study.";
+}
+
 // Of several people without an ID, say, who stand in one row, one is changed.
-std::string DescribeExtent(const DMQCActionEdit& action) {
+std::string DescribeExtent(DMQCActionEdit& action) {
     const std::string later = DescribeKeptSide(action) + DescribeImagesToCome(action);
     if (action.ChangesPatient())
-        return DescribePatient(action) + later;
+        return DescribePatient(action) + DescribePersonalData(action) + later;
     auto images = action.GetImagesOfPatient();
     if (images.empty())
         std::ranges::copy(action.GetSources(), std::back_inserter(images));

@@ -753,6 +753,27 @@ TEST_F(DMQualityControlWizardTest, TellsWhatANewPatientDoesNotTakeOver) {
     Run(move, {Click(platform::IDCANCEL), enter, check});
 }
 
+TEST_F(DMQualityControlWizardTest, TellsWhatGoesAlongToAnotherPatient) {
+    Store(samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16}),
+          {{tag::Allergies, "Latex"}, {tag::MedicalAlerts, "MRSA"}});
+    Store(samples::CrThorax({.patient = {.id = "C2", .name = "Berg^Berta"}, .matrix = 16}));
+    QueryWorkList();
+    for (const auto& [id, expected] : {std::pair("C2", true), {"C3", false}}) { // a new ID is a correction
+        DMQCActionEditExpert edit("", location, *GetImages("C1")[0], level::Patient);
+        const auto enter = [id](Dialog& dialog) {
+            SetControlText(*dialog.Control(newPatientId), id);
+            Enter(newPatientName, "Berg^Berta", nextButton)(dialog);
+        };
+        const auto check = [expected](Dialog& dialog) {
+            const std::string text = GetControlText(*dialog.Control(commandText));
+            EXPECT_EQ(text.find("Contrast Allergies \"Latex\", Medical Alerts \"MRSA\"") != text.npos, expected)
+                << text;
+            Click(platform::IDCANCEL)(dialog);
+        };
+        Run(edit, {enter, check});
+    }
+}
+
 TEST_F(DMQualityControlWizardTest, WhoSharesAPatientIDIsNotChangedUnasked) {
     Store(samples::CrThorax({.patient = {.id = "A1", .name = "Olsen^Olga"}, .number = 3, .matrix = 16}));
     DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Patient);
