@@ -664,7 +664,7 @@ TEST_F(ReadingJourney, WhoMarksAStudyIsToldOfEarlierOnesThatHaveComeMeanwhile) {
             return notes.join("").toStdString();
         };
         Execute(command::MarkDiagnosed);
-        const auto namesEarlier = ContainsRegex("earlier studies have come.*CR 10-03-2020 .*, CR 10-03-2018 ");
+        const auto namesEarlier = ContainsRegex("other studies have come.*CR 10-03-2020 .*, CR 10-03-2018 ");
         EXPECT_THAT(getNote(), AllOf(HasSubstr("marked as diagnosed"), namesEarlier));
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return !refusal.Texts().empty(); }));
         EXPECT_THAT(getNote(), AllOf(Not(HasSubstr("marked as diagnosed")), namesEarlier));

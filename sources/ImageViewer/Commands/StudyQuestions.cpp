@@ -128,6 +128,23 @@ std::vector<DMImage*> GetLoadedImages(DMDicomTreeElement& study) {
     return images;
 }
 
+// The mark lies at the images and goes with them.
+void TellOfImagesThatKeepTheMark(DMFrameView& view) {
+    DMLumedraDoc& document = view.GetLumedraDocument();
+    std::size_t gone = 0;
+    try {
+        gone = DMLumedraWorkflow::FindImageChanges(*view.GetCurrentImage()->GetAncestor(level::Study),
+                                                   *document.GetPACSProfileManager().GetSelectedProfile(), 5s)
+                   .removed.size();
+    } catch (const DMException& exception) { // an archive that is away takes the mark back later
+        LogException(LogLevel::Warn, exception);
+    }
+    if (gone > 0)
+        platform::ShowMessageBox("Images that have left this study since you opened it: " + std::to_string(gone) +
+                                 "\nWhere they are now, they stay marked as diagnosed. To have them read again, take "
+                                 "the mark back there, too.");
+}
+
 bool WantsWithoutMissing(std::size_t missing, const std::string& kindOfSeries) {
     return missing == 0 ||
            platform::ShowMessageBox({.text = "Images of the " + kindOfSeries +
@@ -206,10 +223,16 @@ bool AreOpenedImagesLoaded(DMDicomTreeElement& patient, const DMDisplaySetManage
 
 bool WithdrawsDiagnosed(DMFrameView& view) {
     constexpr unsigned withdrawDiagnosed = 6234, withdrawPriorDiagnosed = 6236;
-    if (const std::string priorDate = GetPriorDate(view); !priorDate.empty())
-        return Confirms(view, withdrawPriorDiagnosed, priorDate);
-    return Confirms(view, withdrawDiagnosed,
-                    DescribeStudy(*view.GetCurrentImage(), view.GetLumedraDocument().GetDisplaySets()));
+    const std::string priorDate = GetPriorDate(view);
+    const bool isWanted =
+        priorDate.empty() ? Confirms(view, withdrawDiagnosed,
+                                     DescribeStudy(*view.GetCurrentImage(), view.GetLumedraDocument().GetDisplaySets()))
+                          : Confirms(view, withdrawPriorDiagnosed, priorDate);
+    if (!isWanted)
+        return false;
+    const ShownFrame asked(view);
+    TellOfImagesThatKeepTheMark(view);
+    return asked.IsStillShown();
 }
 
 bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes) {

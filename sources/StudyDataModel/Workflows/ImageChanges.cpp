@@ -18,7 +18,6 @@
 #include <future>
 #include <map>
 #include <thread>
-#include <tuple>
 
 using namespace std::chrono_literals;
 
@@ -165,13 +164,12 @@ public:
                     continue;
                 const StudyBegin begin{read(tag::StudyDate), read(tag::StudyTime)};
                 const bool isOfDay = AreOfOneDay(begin, known.begin);
-                const bool isEarlier = std::tie(begin.date, begin.time) < std::tie(known.begin.date, known.begin.time);
                 const std::string description = read(tag::StudyDescription);
                 const std::string name =
                     FormatStudy(read(tag::ModalitiesInStudy), begin.date, isOfDay ? begin.time : "");
                 if (isOfDay && !isDiagnosed)
                     changes.otherStudies.push_back(name);
-                else if (isEarlier && areEarlierListed)
+                else if ((isOfDay || begin.date < known.begin.date) && areEarlierListed)
                     changes.earlierStudies.push_back(name + (description.empty() ? "" : " " + description));
             }
         for (const auto& uid : untold) // a list of unread studies has lost them

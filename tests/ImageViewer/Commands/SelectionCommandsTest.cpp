@@ -393,6 +393,20 @@ TEST(SelectionCommands, AStudyCountsAsDiagnosedBeforeTheArchiveHasAnswered) {
     EXPECT_EQ(station.GetView().GetCurrentImage()->GetAttributeValue(tag::Diagnosed, Relatives::Ancestors), "N");
 }
 
+TEST(SelectionCommands, WhoTakesAMarkBackHearsOfImagesThatKeepIt) {
+    ViewingStation station;
+    const auto images = CtSlices(2);
+    const ArchiveOfImages archive(station.document, {images.front()});
+    station.Show(images, 1, 1);
+    station.GetView().GetCurrentImage()->GetAncestor(level::Study)->SetAttributeValue(tag::Diagnosed, "Y");
+    const test::ScriptedMessageBoxes boxes{platform::IDYES, platform::IDOK};
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    EXPECT_THAT(boxes.Texts(), testing::ElementsAre(testing::HasSubstr("take the mark back?"),
+                                                    testing::HasSubstr("since you opened it: 1\n")));
+    EXPECT_TRUE(
+        test::ProcessEventsUntil([&] { return station.document.GetOperations().GetAttributeWriter().IsIdle(); }));
+}
+
 TEST(SelectionCommands, AnEmptyViewportStandsForTheNewestStudy) {
     const auto getState = [](ViewingStation& station) {
         return platform::GetCommandState(station.GetView(3), command::MarkDiagnosed);
