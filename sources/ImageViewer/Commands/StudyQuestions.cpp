@@ -129,7 +129,7 @@ std::vector<DMImage*> GetLoadedImages(DMDicomTreeElement& study) {
 }
 
 // The mark lies at the images and goes with them.
-void TellOfImagesThatKeepTheMark(DMFrameView& view) {
+void TellOfImagesThatMayKeepTheMark(DMFrameView& view) {
     DMLumedraDoc& document = view.GetLumedraDocument();
     std::size_t gone = 0;
     try {
@@ -141,8 +141,8 @@ void TellOfImagesThatKeepTheMark(DMFrameView& view) {
     }
     if (gone > 0)
         platform::ShowMessageBox("Images that have left this study since you opened it: " + std::to_string(gone) +
-                                 "\nWhere they are now, they stay marked as diagnosed. To have them read again, take "
-                                 "the mark back there, too.");
+                                 "\nWhere they are now, they may still be marked as diagnosed. The button "
+                                 "\"Diagnosed\" is pressed there, if so.");
 }
 
 bool WantsWithoutMissing(std::size_t missing, const std::string& kindOfSeries) {
@@ -231,7 +231,7 @@ bool WithdrawsDiagnosed(DMFrameView& view) {
     if (!isWanted)
         return false;
     const ShownFrame asked(view);
-    TellOfImagesThatKeepTheMark(view);
+    TellOfImagesThatMayKeepTheMark(view);
     return asked.IsStillShown();
 }
 

@@ -393,7 +393,7 @@ TEST(SelectionCommands, AStudyCountsAsDiagnosedBeforeTheArchiveHasAnswered) {
     EXPECT_EQ(station.GetView().GetCurrentImage()->GetAttributeValue(tag::Diagnosed, Relatives::Ancestors), "N");
 }
 
-TEST(SelectionCommands, WhoTakesAMarkBackHearsOfImagesThatKeepIt) {
+TEST(SelectionCommands, WhoTakesAMarkBackHearsOfImagesThatMayKeepIt) {
     ViewingStation station;
     const auto images = CtSlices(2);
     const ArchiveOfImages archive(station.document, {images.front()});
