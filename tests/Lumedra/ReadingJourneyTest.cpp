@@ -134,6 +134,11 @@ protected:
     void WaitForImages() {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return app->GetDocument().AreImagesShown(); }));
     }
+    static std::filesystem::path SaveAnnaAndBo() { // a chest of each
+        return samples::Save(
+            {samples::CrThorax({.patient = anna, .matrix = 64}), samples::CrThorax({.patient = bo, .matrix = 64})},
+            test::SandboxFolder() / "anna-and-bo");
+    }
     void OpenAnna(DMLumedraApp& program, DMLumedraFrameWnd& workList, const test::PracticeArchive& archive) {
         app = &program;
         UseArchive(program, archive);
@@ -647,9 +652,7 @@ TEST_F(ReadingJourney, WhoMarksAStudyAlthoughImagesHaveComeIsNotAskedAboutThemAg
 }
 
 TEST_F(ReadingJourney, WhoMarksAStudyIsToldOfEarlierOnesThatHaveComeMeanwhile) {
-    test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
-                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
-                                                             test::SandboxFolder() / "without-prior")}});
+    test::PracticeArchive archive({.objects = {SaveAnnaAndBo()}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         OpenAnna(program, workList, archive);
@@ -867,9 +870,7 @@ TEST_F(ReadingJourney, WhoHasEndedTheProgramIsToldAtTheNextStartOfImagesThatHave
 }
 
 TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOfImagesThatAreDeletedLater) {
-    test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
-                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
-                                                             test::SandboxFolder() / "deleted")}});
+    test::PracticeArchive archive({.objects = {SaveAnnaAndBo()}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         OpenAnna(program, workList, archive);
@@ -1279,9 +1280,7 @@ TEST_F(ReadingJourney, AStudyIsMarkedAndTheNextPatientOpenedInOneGoAlsoWithASlow
 }
 
 TEST_F(ReadingJourney, WhileTheArchiveIsAskedForTheNextPatientTheMonitorsNameHim) {
-    test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
-                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
-                                                             test::SandboxFolder() / "awaited")}});
+    test::PracticeArchive archive({.objects = {SaveAnnaAndBo()}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         OpenAnna(program, workList, archive);
@@ -1668,9 +1667,7 @@ TEST_F(ReadingJourney, AListGoesOnWhereItWasBeforeSomebodyWasLookedUpInAnother) 
 }
 
 TEST_F(ReadingJourney, WhatWasJustMeasuredGoesOnTheDisc) {
-    const test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
-                                                                    samples::CrThorax({.patient = bo, .matrix = 64})},
-                                                                   test::SandboxFolder() / "measured")}});
+    const test::PracticeArchive archive({.objects = {SaveAnnaAndBo()}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         OpenAnna(program, workList, archive);
@@ -1695,9 +1692,7 @@ TEST_F(ReadingJourney, WhatWasJustMeasuredGoesOnTheDisc) {
 }
 
 TEST_F(ReadingJourney, AMistypedNumberTakesNothingFromTheScreen) {
-    test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
-                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
-                                                             test::SandboxFolder() / "mistyped")}});
+    test::PracticeArchive archive({.objects = {SaveAnnaAndBo()}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         OpenAnna(program, workList, archive);
@@ -1821,9 +1816,7 @@ TEST_F(ReadingJourney, WhereTheArchiveDoesNotTellThePatientsStudiesTheUserKnowsI
 }
 
 TEST_F(ReadingJourney, AnImpatientUserDoesNotMakeASlowArchiveBeginAnew) {
-    test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
-                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
-                                                             test::SandboxFolder() / "slow")}});
+    test::PracticeArchive archive({.objects = {SaveAnnaAndBo()}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         OpenAnna(program, workList, archive);
@@ -1851,9 +1844,7 @@ TEST_F(ReadingJourney, AnImpatientUserDoesNotMakeASlowArchiveBeginAnew) {
 }
 
 TEST_F(ReadingJourney, ImagesGoOnComingWhileTheUserOnlyLooksAtSearchCriteria) {
-    test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
-                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
-                                                             test::SandboxFolder() / "criteria")}});
+    test::PracticeArchive archive({.objects = {SaveAnnaAndBo()}});
     bool hasLooked = false;
     const test::ScriptedDialogs user({Press(platform::IDOK), [&](platform::Dialog& dialog) {
                                           hasLooked = true;
@@ -1947,9 +1938,7 @@ TEST_F(ReadingJourney, TheReaderOfACommentOnAClipIsToldItsSeriesAndFrame) {
 }
 
 TEST_F(ReadingJourney, ACommentOnTheNextPatientIsReadInTheWorkList) {
-    const test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
-                                                                    samples::CrThorax({.patient = bo, .matrix = 64})},
-                                                                   test::SandboxFolder() / "commented")}});
+    const test::PracticeArchive archive({.objects = {SaveAnnaAndBo()}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         app = &program;
@@ -2184,9 +2173,7 @@ TEST_F(ReadingJourney, WhenOneOfTwoOpenStudiesIsDeletedTheOtherStaysToBeRead) {
 }
 
 TEST_F(ReadingJourney, AStudyOpensAsOthersHaveLeftItSinceItWasListed) {
-    const test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64}),
-                                                                    samples::CrThorax({.patient = bo, .matrix = 64})},
-                                                                   test::SandboxFolder() / "listed-before")}});
+    const test::PracticeArchive archive({.objects = {SaveAnnaAndBo()}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         app = &program;

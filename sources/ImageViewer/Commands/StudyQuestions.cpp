@@ -128,8 +128,8 @@ std::vector<DMImage*> GetLoadedImages(DMDicomTreeElement& study) {
     return images;
 }
 
-// The mark lies at the images and goes with them.
-void TellOfImagesThatMayKeepTheMark(DMFrameView& view) {
+// The mark lies at the images and goes with them. False when the user does not wait for the archive.
+bool TellOfImagesThatMayKeepTheMark(DMFrameView& view) {
     DMLumedraDoc& document = view.GetLumedraDocument();
     std::size_t gone = 0;
     try {
@@ -137,12 +137,15 @@ void TellOfImagesThatMayKeepTheMark(DMFrameView& view) {
                                                    *document.GetPACSProfileManager().GetSelectedProfile(), 5s)
                    .removed.size();
     } catch (const DMException& exception) { // an archive that is away takes the mark back later
+        if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
+            return false;
         LogException(LogLevel::Warn, exception);
     }
     if (gone > 0)
         platform::ShowMessageBox("Images that have left this study since you opened it: " + std::to_string(gone) +
                                  "\nWhere they are now, they may still be marked as diagnosed. The button "
                                  "\"Diagnosed\" is pressed there, if so.");
+    return true;
 }
 
 bool WantsWithoutMissing(std::size_t missing, const std::string& kindOfSeries) {
@@ -231,8 +234,7 @@ bool WithdrawsDiagnosed(DMFrameView& view) {
     if (!isWanted)
         return false;
     const ShownFrame asked(view);
-    TellOfImagesThatMayKeepTheMark(view);
-    return asked.IsStillShown();
+    return TellOfImagesThatMayKeepTheMark(view) && asked.IsStillShown();
 }
 
 bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes) {

@@ -36,7 +36,7 @@ struct ImageChanges {
     std::optional<PatientChange> furtherPatient;
     // Of the same patient and day, that have come since and are not diagnosed: "DX 2026-12-28 14:10"
     std::vector<std::string> otherStudies;
-    std::vector<std::string> earlierStudies; // and those of the day that are diagnosed: "CT 2024-12-01 Thorax"
+    std::vector<std::string> earlierStudies; // and read ones of the day, that have come: "CT 2024-12-01 Thorax"
     std::set<std::string> readStudies;       // UIDs of those that were there: diagnosed by now, or deleted
     std::vector<ImageChanges> beside;        // of the studies beside it, in their order, as far as the archive has told
     bool areUnknown = false;                 // the archive was away, or too slow
