@@ -22,6 +22,7 @@
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "Platform/Windows/UserWait.h"
+#include "StudyDataModel/Images/Corrections.h"
 
 #include <QGuiApplication>
 
@@ -41,6 +42,7 @@ constexpr const char* newPlace = "New Place"; // of images that the user has mov
 constexpr const char* moved = "Moved";        // there, and may be sent again
 constexpr const char* unasked = "Unasked";    // the archive did not tell what had changed before the study was marked
 constexpr const char* furtherPatient = "Further Patient"; // of whom the user knows
+constexpr const char* given = "Given ";                   // and a tag: what the user has corrected of moved images
 } // namespace field
 
 constexpr auto timeToDecide = 15min;
@@ -134,6 +136,24 @@ std::optional<NewPlace> FindOtherPlace(const DiskNote& formerStudy, const DMDico
     return place;
 }
 
+DiskNote::Fields NoteGivenValues(const DMDicomAttributesContainer& newValues) {
+    DiskNote::Fields fields;
+    for (const auto tag : GetCorrectableTags(level::Study, ""))
+        if (const auto* const given = newValues.FindAttribute(tag))
+            fields[field::given + XmlTagName(tag)] = given->GetValue();
+    return fields;
+}
+
+// Which the device does not know
+std::string DescribeGivenValues(const DiskNote& formerStudy) {
+    std::string lines;
+    for (const auto tag : GetCorrectableTags(level::Study, ""))
+        if (const auto given = formerStudy.GetFields().find(field::given + XmlTagName(tag));
+            given != formerStudy.GetFields().end())
+            lines += "\nYou had given them " + NameValue(tag, given->second);
+    return lines;
+}
+
 bool IsKnown(const PatientChange& furtherPatient, const DiskNote& study) {
     const auto known = study.GetFields().find(field::furtherPatient);
     return known != study.GetFields().end() && known->second == furtherPatient.present;
@@ -149,11 +169,12 @@ std::string DescribeChanges(const ImageChanges& changes, const std::optional<New
     std::string news;
     if (const auto come = FindUnknown(changes.added, known); !come.empty()) {
         news = "\nImages that have come " + since + std::to_string(come.size());
-        if (const auto others = FindUnknown(come, GetImages(study, field::moved)).size(); others < come.size())
-            news +=
-                "\nImages among them that you had moved, and that are back: " + std::to_string(come.size() - others);
         for (const std::string& series : changes.extendedSeries)
             news += "\nSeries: " + series;
+        if (const auto others = FindUnknown(come, GetImages(study, field::moved)).size(); others < come.size())
+            news +=
+                "\nImages among them that you had moved, and that are back: " + std::to_string(come.size() - others) +
+                DescribeGivenValues(study);
     }
     if (const auto count = FindUnknown(changes.removed, known).size(); count > 0)
         news += "\nImages that are gone " + since + std::to_string(count);
@@ -245,8 +266,10 @@ void LateImages::Follow(const DMDicomTreeElement& study, const ImageChanges& kno
 }
 
 void LateImages::FollowFormerStudy(const std::vector<DMDicomTreeElement*>& images, const std::string& newPlace,
-                                   bool isTold) {
-    UpdateNewPlaces(images, newPlace);
+                                   const DMDicomAttributesContainer& newValues, bool isTold) {
+    auto change = NoteGivenValues(newValues);
+    change[field::newPlace] = newPlace;
+    UpdateFormerStudies(images, change);
     const DMDicomTreeElement& study = *images.front()->GetAncestor(level::Study);
     const auto known = Find(study);
     const auto earlier = known != studies.end() ? known->note : std::nullopt;
@@ -255,7 +278,7 @@ void LateImages::FollowFormerStudy(const std::vector<DMDicomTreeElement*>& image
         return; // he has marked it, and is told of all that comes
     if (!StaysAny(fields))
         Forget(Find(GetUid(study), GetArchiveName(), true)); // he is told of the images instead
-    fields[field::newPlace] = newPlace;
+    fields.merge(change);
     auto moved = earlier ? GetImages(*earlier, field::moved) : std::set<std::string>();
     for (const auto* const image : images)
         moved.insert(GetImageUid(*image));
@@ -266,16 +289,18 @@ void LateImages::FollowFormerStudy(const std::vector<DMDicomTreeElement*>& image
 }
 
 // He may have moved them to somebody else first, by mistake. Moving them back is another matter.
-void LateImages::UpdateNewPlaces(const std::vector<DMDicomTreeElement*>& images, const std::string& newPlace) {
+void LateImages::UpdateFormerStudies(const std::vector<DMDicomTreeElement*>& images, const DiskNote::Fields& change) {
     for (Study& study : studies) {
         if (!study.note || !IsFormer(*study.note))
             continue;
         auto fields = study.note->GetFields();
         const auto moved = GetImages(*study.note, field::moved);
-        if (FormatOwner(fields) == newPlace ||
+        const auto newPlace = change.find(field::newPlace);
+        if ((newPlace != change.end() && newPlace->second == FormatOwner(fields)) ||
             std::ranges::none_of(images, [&](const auto* image) { return moved.contains(GetImageUid(*image)); }))
             continue;
-        fields[field::newPlace] = newPlace;
+        for (const auto& [name, value] : change)
+            fields[name] = value;
         Renew(study, std::move(fields));
     }
 }
@@ -283,16 +308,19 @@ void LateImages::UpdateNewPlaces(const std::vector<DMDicomTreeElement*>& images,
 void LateImages::FollowFormerPatient(const DMDicomTreeElement& patient, const DMDicomAttributesContainer& newValues) {
     for (const auto& study : patient.GetChildren()) {
         auto fields = NoteNewPatient(*study, *document.GetPACSProfileManager().GetSelectedProfile(), newValues);
-        UpdateNewPlaces(study->GetDescendants(level::Image), FormatOwner(fields));
+        UpdateFormerStudies(study->GetDescendants(level::Image), {{field::newPlace, FormatOwner(fields)}});
         FollowCorrection(*study, std::move(fields));
     }
 }
 
-void LateImages::FollowCorrected(const DMDicomTreeElement& element, const DMDicomAttributesContainer& newValues) {
-    const auto& study = element.GetLevel() == level::Study ? element : *element.GetAncestor(level::Study);
+void LateImages::FollowCorrected(DMDicomTreeElement& element, const DMDicomAttributesContainer& newValues) {
+    auto& study = element.GetLevel() == level::Study ? element : *element.GetAncestor(level::Study);
     auto fields = NoteCorrected(element, *document.GetPACSProfileManager().GetSelectedProfile(), newValues);
-    if (!fields.empty())
-        FollowCorrection(study, std::move(fields));
+    if (fields.empty())
+        return;
+    if (element.GetLevel() == level::Study)
+        UpdateFormerStudies(study.GetDescendants(level::Image), NoteGivenValues(newValues));
+    FollowCorrection(study, std::move(fields));
 }
 
 void LateImages::FollowCorrection(const DMDicomTreeElement& study, DiskNote::Fields fields) {

@@ -34,13 +34,14 @@ public:
     void Forget(const DMDicomTreeElement& study);
     // By the user himself, who may have moved them into a known study
     void OnMovedOrDeleted(const std::vector<DMDicomTreeElement*>& images, const std::string& newStudy = {});
-    // He has moved these images of one study to another patient, say. What the scanner still sends comes to the former
-    // one, of which he may have been told just now.
-    void FollowFormerStudy(const std::vector<DMDicomTreeElement*>& images, const std::string& newPlace, bool isTold);
+    // He has moved these images of one study to another patient, say, and given them these values. What the scanner
+    // still sends comes to the former one, of which he may have been told just now.
+    void FollowFormerStudy(const std::vector<DMDicomTreeElement*>& images, const std::string& newPlace,
+                           const DMDicomAttributesContainer& newValues, bool isTold);
     // He has given this patient another ID, say. A device that sends one of his studies again does not know it.
     void FollowFormerPatient(const DMDicomTreeElement& patient, const DMDicomAttributesContainer& newValues);
     // Likewise this study, series or image, which has got another side, say.
-    void FollowCorrected(const DMDicomTreeElement& element, const DMDicomAttributesContainer& newValues);
+    void FollowCorrected(DMDicomTreeElement& element, const DMDicomAttributesContainer& newValues);
     // For when the user turns to other images, or asks for a list. Returns at once.
     void Look();
     // The user wants to see what comes into this study, which he has read as it is listed.
@@ -95,7 +96,7 @@ private:
     void FollowNewPlace(const Study& study, const NewPlace& place);
     static void AddKnown(Study& study, const std::set<std::string>& images);
     static void Renew(Study& study, DiskNote::Fields fields);
-    void UpdateNewPlaces(const std::vector<DMDicomTreeElement*>& images, const std::string& newPlace);
+    void UpdateFormerStudies(const std::vector<DMDicomTreeElement*>& images, const DiskNote::Fields& change);
     std::string GetArchiveName() const; // of the opened studies
     static std::vector<Answer> Ask(const std::vector<Question>& questions, const std::stop_token& stop);
     bool IsOpened(const std::string& studyUid) const;

@@ -25,6 +25,10 @@ bool DoAllArchivesTell(std::uint32_t tag) {
     return tag == tag::StudyDate || tag == tag::StudyTime || tag == tag::AccessionNumber;
 }
 
+std::string Format(std::uint32_t tag, const std::string& value) {
+    return value.empty() ? "(none)" : DMDicomAttribute(tag, value).GetDisplayValue();
+}
+
 } // namespace
 
 std::vector<std::uint32_t> GetCorrectableTags(int level, std::string_view modality) {
@@ -48,13 +52,14 @@ std::map<std::uint32_t, std::string> GetCorrectableValues(const DMDicomTreeEleme
     return values;
 }
 
+std::string NameValue(std::uint32_t tag, const std::string& value) {
+    return DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("") + ": " + Format(tag, value);
+}
+
 std::optional<std::string> DescribeCorrection(std::uint32_t tag, const std::string& known,
                                               const std::optional<std::string>& present) {
     const bool isTold = present && (!present->empty() || DoAllArchivesTell(tag));
     if (!isTold || IsSameValue(tag, *present, known) || known.starts_with(*present + '\\')) // some tell no others
         return std::nullopt;
-    const auto show = [=](const std::string& value) {
-        return value.empty() ? "(none)" : DMDicomAttribute(tag, value).GetDisplayValue();
-    };
-    return DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("") + ": " + show(known) + ", now " + show(*present);
+    return NameValue(tag, known) + ", now " + Format(tag, *present);
 }

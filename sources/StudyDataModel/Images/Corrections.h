@@ -16,6 +16,7 @@ class DMDicomTreeElement;
 std::vector<std::uint32_t> GetCorrectableTags(int level, std::string_view modality);
 // Of a study, series or image, by their tags; without those that are not known, as before the image has come.
 std::map<std::uint32_t, std::string> GetCorrectableValues(const DMDicomTreeElement& element);
+std::string NameValue(std::uint32_t tag, const std::string& value); // "PatientOrientation: L\F"
 // "PatientOrientation: L\F, now R\F". None where both are the same, or the archive does not tell it now.
 std::optional<std::string> DescribeCorrection(std::uint32_t tag, const std::string& known,
                                               const std::optional<std::string>& present);

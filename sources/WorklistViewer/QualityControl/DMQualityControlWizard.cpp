@@ -130,7 +130,7 @@ void FollowFormerStudy(const DMQCActionMove& move, const DMModifyProgressDialog&
     const std::string newPlace = move.IsModified(tag::PatientID)
                                      ? FormatPatient(getNewValue(tag::PatientName), getNewValue(tag::PatientID))
                                      : "another study";
-    lateImages.FollowFormerStudy(images, newPlace, isTold);
+    lateImages.FollowFormerStudy(images, newPlace, move.GetChosenValues(), isTold);
     if (isAnyOpen) // they may still be there
         lateImages.OnMovedOrDeleted(images);
 }
@@ -141,10 +141,10 @@ void FollowCorrections(const DMQCActionEdit& edit, LateImages& lateImages) {
         lateImages.FollowFormerPatient(*edit.GetFirstSource().GetAncestor(level::Patient), newValues);
     if (edit.GetLevel() == level::Patient)
         return;
-    std::set<const DMDicomTreeElement*> corrected;
-    for (const auto* const image : edit.GetSources())
+    std::set<DMDicomTreeElement*> corrected;
+    for (auto* const image : edit.GetSources())
         corrected.insert(edit.GetLevel() == level::Image ? image : image->GetAncestor(edit.GetLevel()));
-    for (const auto* const element : corrected)
+    for (auto* const element : corrected)
         lateImages.FollowCorrected(*element, newValues);
 }
 

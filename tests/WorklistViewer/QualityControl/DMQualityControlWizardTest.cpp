@@ -889,6 +889,39 @@ TEST_F(DMQualityControlWizardTest, WhoHasMovedAStudyIsToldEachTimeItsDeviceSends
     }
 }
 
+TEST_F(DMQualityControlWizardTest, WhoHasCorrectedAStudyWithOrAfterItsMoveIsToldWhatTheDeviceHasTakenBack) {
+    const auto enter = [](const DMQCActionEditExpert& action, const std::string& accessionNumber, const Step& next) {
+        return [&, field = FindField(action, tag::AccessionNumber), next](Dialog& dialog) {
+            auto& newValue = *dialog.Control<QLineEdit>(field);
+            newValue.selectAll();
+            QTest::keyClicks(&newValue, QString::fromStdString(accessionNumber));
+            next(dialog);
+        };
+    };
+    for (const std::string correctedAfter : {"", "AFTER"}) {
+        const std::string id = correctedAfter.empty() ? "C1" : "C2";
+        const auto images = samples::CrThorax({.patient = {.id = id, .name = "Latz^Lola"}, .matrix = 16});
+        Store(images);
+        QueryWorkList();
+        DMQCActionMove move("", location, *GetImages(id)[0], level::Study, false);
+        Run(move, {Click(platform::IDCANCEL), enter(move, "WITH", Enter(newPatientId, "R" + id, nextButton)),
+                   Click(writeButton), WaitForEnd});
+        if (!correctedAfter.empty()) {
+            QueryWorkList();
+            DMQCActionEditExpert edit("", location, *GetImages("R" + id)[0], level::Study);
+            Run(edit, {enter(edit, correctedAfter, Click(nextButton)), Click(writeButton), WaitForEnd});
+        }
+        WaitForWorkList();
+        Store(images);
+        const ScriptedMessageBoxes reports{platform::IDNO};
+        document.GetLateImages().Look();
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reports.Texts().empty(); }));
+        const std::string lost = correctedAfter.empty() ? "WITH" : correctedAfter;
+        EXPECT_THAT(reports.Texts(),
+                    ElementsAre(HasSubstr("are back: 2\nYou had given them Accession Number: " + lost)));
+    }
+}
+
 TEST_F(DMQualityControlWizardTest, AfterAFailedMoveNoImagesAreBackAndALateOneIsStillToldOf) {
     const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16});
     Store({images.front()});
