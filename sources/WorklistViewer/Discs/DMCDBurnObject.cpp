@@ -14,6 +14,7 @@
 #include "LumedraInfrastructure/Values/Numbers.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
+#include "StudyDataModel/Images/Corrections.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "WorklistViewer/Discs/DiscContent.h"
 #include "WorklistViewer/Discs/DiscDialogs.h"
@@ -402,7 +403,13 @@ void DMCDBurnObject::NoteWanted(const std::vector<DMDicomTreeElement*>& images, 
         begun.insert(GetStudyUid(GetUids(*image)));
     WantedImages wanted = ReadWantedImages(*disc);
     for (const auto& [uids, study] : studies)
-        if (const std::string uid = GetStudyUid(uids); begun.contains(uid))
-            wanted[uids] = {archive, wholeStudies.Has(uid)};
+        if (const std::string uid = GetStudyUid(uids); begun.contains(uid)) {
+            wanted[uids].archive = archive;
+            wanted[uids].isOfWholeStudy = wholeStudies.Has(uid);
+        }
+    for (const DMDicomTreeElement* const image : images) {
+        auto& listed = wanted[GetUids(*image)].listed = GetCorrectableValues(*image->GetAncestor(level::Study));
+        listed.merge(GetCorrectableValues(*image->GetAncestor(level::Series)));
+    }
     NoteWantedImages(*disc, wanted);
 }

@@ -2,7 +2,9 @@
 
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomFormat.h"
+#include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "DicomDataModel/DataSets/DicomXml.h"
 #include "DicomDataModel/DataSets/Person.h"
 #include "Disctor/DiscSession.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
@@ -29,25 +31,39 @@ bool IsSame(const DiscPatient& patient, const DiscPatient& archived) {
     return patient.id == archived.id && (archived.name.empty() || DoNamesAgree(patient.name, archived.name));
 }
 
+// Later the archive is asked whether it still lists them so.
+void SetListedValues(DMDicomTreeElement& element, const ImageSource& source) {
+    if (source.listed.empty())
+        return;
+    for (const auto tag : GetCorrectableTags(element.GetLevel(), ""))
+        if (const auto value = source.listed.find(tag); value != source.listed.end())
+            element.SetAttributeValue(tag, value->second);
+        else
+            element.RemoveAttribute(tag);
+}
+
 // The child of the parent to which the image belongs, made when it is the first one.
-DMDicomTreeElement& Provide(DMDicomTreeElement& parent, const DMDataset& image, std::uint32_t uidTag) {
+DMDicomTreeElement& Provide(DMDicomTreeElement& parent, const DMDataset& image, std::uint32_t uidTag,
+                            const ImageSource& source) {
     const std::string uid = image.FindValue(uidTag).value_or("");
     for (const auto& child : parent.GetChildren())
         if (child->GetAttributeValue(uidTag) == uid)
             return *child;
     parent.AddChild(CreateTreeElement(image, parent.GetLevel() - 1));
-    parent.GetChildren().back()->SetAttributeValue(uidTag, uid);
-    return *parent.GetChildren().back();
+    auto& child = *parent.GetChildren().back();
+    child.SetAttributeValue(uidTag, uid);
+    SetListedValues(child, source);
+    return child;
 }
 
 // Each with a patient of its own: two hospitals may have given one ID.
-DMDicomTreeElement& ProvideStudy(DMWorkList& workList, const DMDataset& image) {
+DMDicomTreeElement& ProvideStudy(DMWorkList& workList, const DMDataset& image, const ImageSource& source) {
     const std::string uid = image.FindValue(tag::StudyInstanceUID).value_or("");
     for (auto* const study : workList.GetStudies())
         if (study->GetAttributeValue(tag::StudyInstanceUID) == uid)
             return *study;
     workList.AddChild(CreateTreeElement(image, level::Patient));
-    return Provide(*workList.GetChildren().back(), image, tag::StudyInstanceUID);
+    return Provide(*workList.GetChildren().back(), image, tag::StudyInstanceUID, source);
 }
 
 } // namespace
@@ -87,20 +103,29 @@ std::string GetNames(const DiscPatients& patients) {
     return names;
 }
 
-// A line for each: UIDs, "whole" or "part", and the archive
+// A line for each: UIDs, "whole" or "part", the archive, and what it listed as "00080030 093425"
 WantedImages ReadWantedImages(const DiscSession& disc) {
     WantedImages images;
     std::ifstream file(disc.GetNote());
-    for (std::string uids, extent, archive;
-         std::getline(file, uids, '\t') && std::getline(file, extent, '\t') && std::getline(file, archive);)
-        images[uids] = {archive, extent == "whole"};
+    for (std::string line; std::getline(file, line);) {
+        const auto fields = SplitString(line, '\t');
+        if (fields.size() < 3)
+            continue;
+        ImageSource& source = images[fields[0]] = {fields[2], fields[1] == "whole"};
+        for (auto field = fields.begin() + 3; field != fields.end(); ++field)
+            source.listed[ParseHexTag(field->substr(0, field->find(' ')))] = field->substr(field->find(' ') + 1);
+    }
     return images;
 }
 
 void NoteWantedImages(const DiscSession& disc, const WantedImages& images) {
     std::ofstream file(disc.GetNote());
-    for (const auto& [uids, source] : images)
-        file << uids << '\t' << (source.isOfWholeStudy ? "whole" : "part") << '\t' << source.archive << '\n';
+    for (const auto& [uids, source] : images) {
+        file << uids << '\t' << (source.isOfWholeStudy ? "whole" : "part") << '\t' << source.archive;
+        for (const auto& [tag, value] : source.listed)
+            file << '\t' << XmlTagName(tag) << ' ' << value;
+        file << '\n';
+    }
 }
 
 DiscContent::DiscContent(const DiscSession& disc, const std::stop_token& stop) : wanted(ReadWantedImages(disc)) {
@@ -117,7 +142,9 @@ void DiscContent::Add(const fs::path& file) {
         image.GetValueString(tag::SOPInstanceUID, uid);
         image.GetValueString(tag::StudyInstanceUID, study);
         patient = ReadPatient([&](std::uint32_t tag) { return image.FindValue(tag).value_or(""); });
-        auto& series = Provide(ProvideStudy(*workList, image), image, tag::SeriesInstanceUID);
+        const auto found = wanted.find(JoinUids(study, uid));
+        const ImageSource source = found != wanted.end() ? found->second : ImageSource();
+        auto& series = Provide(ProvideStudy(*workList, image, source), image, tag::SeriesInstanceUID, source);
         auto listed = std::make_unique<DMDicomTreeElement>(level::Image);
         listed->SetAttributeValue(tag::SOPInstanceUID, uid);
         for (const auto tag : GetCorrectableTags(level::Image, image.FindValue(tag::Modality).value_or("")))

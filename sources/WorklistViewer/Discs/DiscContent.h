@@ -2,6 +2,7 @@
 
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
+#include <cstdint>
 #include <filesystem>
 #include <map>
 #include <memory>
@@ -34,6 +35,8 @@ std::string GetNames(const DiscPatients& patients);
 struct ImageSource {
     std::string archive;         // its name
     bool isOfWholeStudy = false; // the user has chosen all of it
+    // Of its study and series, by their tags, as the archive listed them: images may tell others that are as old.
+    std::map<std::uint32_t, std::string> listed = {};
 };
 using WantedImages = std::map<std::string, ImageSource>;
 

@@ -400,6 +400,30 @@ TEST_F(DMCDBurnObjectTest, AStudyUnderTwoNamesGoesOnADiscOnlyOnRequest) {
     EXPECT_FALSE(fs::exists(disc));
 }
 
+// As one from another console
+TEST_F(DMCDBurnObjectTest, ASeriesThatTellsAnotherTimeThanItsStudyHasNotBeenCorrected) {
+    const auto image = samples::CrThorax({.patient = {.id = "C1", .name = "Kim^Minji"}, .matrix = 16}).front()();
+    const auto first = test::SandboxFolder() / "first", later = test::SandboxFolder() / "later";
+    fs::create_directory(first);
+    samples::Save(*image, first / "image");
+    for (const auto& [tag, value] : {std::pair(DCM_StudyTime, "110000"),
+                                     {DCM_SeriesNumber, "0"},
+                                     {DCM_SeriesInstanceUID, "1.2.3"},
+                                     {DCM_SOPInstanceUID, "1.2.3.4"}})
+        image->putAndInsertString(tag, value);
+    samples::Save(*image, later);
+    const test::ForeignArchive orthanc(test::ForeignArchive::Maker::Orthanc, {{GetLocalAeTitle(), GetListenPort()}},
+                                       first);
+    test::ServerProcess console(
+        {"storescu", "-aec", orthanc.AeTitle(), "127.0.0.1", std::to_string(orthanc.Port()), later});
+    EXPECT_EQ(console.WaitForEnd(), 0) << console.Output();
+    location = DMArchiveLocation("Orthanc", "127.0.0.1", orthanc.AeTitle(), orthanc.Port(),
+                                 ArchiveLocationType::Archive, "", false, 0);
+    QueryWorkList();
+    EXPECT_THAT(Copy("C1", {IDNO, IDNO, IDOK}), ElementsAre(viewer, more, written));
+    DMDicomTasking::DestroyInstance(); // the archive waits for the end of connections
+}
+
 TEST_F(DMCDBurnObjectTest, ADiscThatHasWaitedGoesToNoFormerPatientUnasked) {
     EXPECT_THAT(Copy("B1", {IDNO, IDYES}), ElementsAre(viewer, more));
     DMQCActionEditExpert correction("Edit", location, *GetImages("B1").front(), level::Patient);
