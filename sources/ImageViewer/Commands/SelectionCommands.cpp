@@ -54,12 +54,12 @@ std::string Join(const std::vector<std::string>& studies) {
     return names;
 }
 
-// "Doe, John (4711): marked as diagnosed", or which others of the patient are not
-std::string DescribeMark(const std::string& patient, bool isDiagnosed, const std::vector<std::string>& unread) {
+// "Doe, John (4711), study of 24-12-2026 09:15: marked as diagnosed", or which others of the patient are not
+std::string DescribeMark(const DMDicomTreeElement& study, bool isDiagnosed, const std::vector<std::string>& unread) {
     constexpr unsigned othersNotDiagnosed = 6238, diagnosed = 6251, notDiagnosed = 6252;
     if (unread.empty())
-        return platform::FormatString(isDiagnosed ? diagnosed : notDiagnosed, {patient});
-    return platform::FormatString(othersNotDiagnosed, {patient, Join(unread)});
+        return platform::FormatString(isDiagnosed ? diagnosed : notDiagnosed, {DescribeStudy(study)});
+    return platform::FormatString(othersNotDiagnosed, {DescribePatient(study), Join(unread)});
 }
 
 // An information system may have ordered a part only of what the patient had.
@@ -167,12 +167,13 @@ void SelectionCommands::OnMarkDiagnosed() {
     auto& unread = changes.otherStudies;
     if (isDiagnosed) // by a colleague, too, who has not read all of that day
         std::ranges::move(DescribeOtherStudiesOfSameDay(*study, isUnread), std::back_inserter(unread));
-    const std::string patient = DescribePatient(*study), earlier = DescribeEarlierStudies(changes, document);
-    ShowNoteOnMark(DescribeMark(patient, isDiagnosed, unread) + earlier, document);
+    const std::string earlier = DescribeEarlierStudies(changes, document);
+    ShowNoteOnMark(DescribeMark(*study, isDiagnosed, unread) + earlier, document);
     if (isWanted)
-        document.MarkDiagnosed(
-            *study, isDiagnosed, changes,
-            [&document, note = earlier.empty() ? "" : patient + earlier] { ShowNoteOnMark(note, document); });
+        document.MarkDiagnosed(*study, isDiagnosed, changes,
+                               [&document, note = earlier.empty() ? "" : DescribePatient(*study) + earlier] {
+                                   ShowNoteOnMark(note, document);
+                               });
 }
 
 // So the user sees that it is done.

@@ -1,6 +1,7 @@
 #include "StudyDataModel/Images/Corrections.h"
 
 #include "DicomDataModel/DataSets/DMDicomDictionary.h"
+#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "StudyDataModel/Images/DMFrame.h"
 #include "StudyDataModel/Images/DMImage.h"
@@ -26,7 +27,10 @@ bool DoAllArchivesTell(std::uint32_t tag) {
 }
 
 std::string Format(std::uint32_t tag, const std::string& value) {
-    return value.empty() ? "(none)" : DMDicomAttribute(tag, value).GetDisplayValue();
+    if (value.empty())
+        return "(none)";
+    const bool isDate = DMDicomDictionary::GetValueRepresentation(tag) == DMValueRepresentation::DA;
+    return isDate ? FormatDicomDate(value) : DMDicomAttribute(tag, value).GetDisplayValue();
 }
 
 } // namespace

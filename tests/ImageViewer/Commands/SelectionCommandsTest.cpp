@@ -455,7 +455,7 @@ TEST(SelectionCommands, WhoMarksOneOfTodaysStudiesIsToldOfTheOthersUntilTheyAreM
     EXPECT_THAT(mark(1), testing::EndsWith("not marked as diagnosed yet: 24-12-2024 23:50")) << "midnight between them";
     {
         const test::ScriptedMessageBoxes prior{platform::IDYES};
-        EXPECT_THAT(mark(2), testing::EndsWith("): marked as diagnosed"));
+        EXPECT_THAT(mark(2), testing::EndsWith("study of 24-12-2024 23:50: marked as diagnosed"));
     }
     EXPECT_TRUE(
         test::ProcessEventsUntil([&] { return station.document.GetOperations().GetAttributeWriter().IsIdle(); }));
@@ -465,7 +465,7 @@ TEST(SelectionCommands, WhoMarksOneOfTodaysStudiesIsToldOfTheOthersUntilTheyAreM
     };
     list(0, "N");
     list(1, "N");
-    EXPECT_THAT(mark(1), testing::EndsWith("): marked as diagnosed"))
+    EXPECT_THAT(mark(1), testing::EndsWith("02:00: marked as diagnosed"))
         << "a colleague has marked the other one since it was listed";
     list(0, "Y");
     EXPECT_TRUE(
