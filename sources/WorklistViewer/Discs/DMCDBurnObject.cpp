@@ -230,8 +230,13 @@ DMPACSProfile DMCDBurnObject::FindSource(const DiscContent& content, const DMDic
 std::optional<OutdatedStudies> DMCDBurnObject::FindOutdated(const DiscContent& content,
                                                             const DMPACSProfile& profile) const {
     OutdatedStudies all;
-    for (const DMDicomTreeElement* const study : content.GetWorkList().GetStudies()) {
-        const auto found = FindOutdatedStudies({study}, FindSource(content, *study, profile));
+    for (DMDicomTreeElement* const study : content.GetWorkList().GetStudies()) {
+        const DMPACSProfile source = FindSource(content, *study, profile);
+        auto found = FindOutdatedStudies({study}, source);
+        if (found && !found->corrected.empty()) {
+            content.TakeListedValues(*study);
+            found = FindOutdatedStudies({study}, source);
+        }
         if (!found)
             return std::nullopt;
         all.moved += found->moved;

@@ -12,6 +12,8 @@
 #include "StudyDataModel/Images/Corrections.h"
 #include "StudyDataModel/WorkList/CreateTreeElement.h"
 
+#include <QByteArray>
+
 #include <fstream>
 
 namespace {
@@ -31,39 +33,25 @@ bool IsSame(const DiscPatient& patient, const DiscPatient& archived) {
     return patient.id == archived.id && (archived.name.empty() || DoNamesAgree(patient.name, archived.name));
 }
 
-// Later the archive is asked whether it still lists them so.
-void SetListedValues(DMDicomTreeElement& element, const ImageSource& source) {
-    if (source.listed.empty())
-        return;
-    for (const auto tag : GetCorrectableTags(element.GetLevel(), ""))
-        if (const auto value = source.listed.find(tag); value != source.listed.end())
-            element.SetAttributeValue(tag, value->second);
-        else
-            element.RemoveAttribute(tag);
-}
-
 // The child of the parent to which the image belongs, made when it is the first one.
-DMDicomTreeElement& Provide(DMDicomTreeElement& parent, const DMDataset& image, std::uint32_t uidTag,
-                            const ImageSource& source) {
+DMDicomTreeElement& Provide(DMDicomTreeElement& parent, const DMDataset& image, std::uint32_t uidTag) {
     const std::string uid = image.FindValue(uidTag).value_or("");
     for (const auto& child : parent.GetChildren())
         if (child->GetAttributeValue(uidTag) == uid)
             return *child;
     parent.AddChild(CreateTreeElement(image, parent.GetLevel() - 1));
-    auto& child = *parent.GetChildren().back();
-    child.SetAttributeValue(uidTag, uid);
-    SetListedValues(child, source);
-    return child;
+    parent.GetChildren().back()->SetAttributeValue(uidTag, uid);
+    return *parent.GetChildren().back();
 }
 
 // Each with a patient of its own: two hospitals may have given one ID.
-DMDicomTreeElement& ProvideStudy(DMWorkList& workList, const DMDataset& image, const ImageSource& source) {
+DMDicomTreeElement& ProvideStudy(DMWorkList& workList, const DMDataset& image) {
     const std::string uid = image.FindValue(tag::StudyInstanceUID).value_or("");
     for (auto* const study : workList.GetStudies())
         if (study->GetAttributeValue(tag::StudyInstanceUID) == uid)
             return *study;
     workList.AddChild(CreateTreeElement(image, level::Patient));
-    return Provide(*workList.GetChildren().back(), image, tag::StudyInstanceUID, source);
+    return Provide(*workList.GetChildren().back(), image, tag::StudyInstanceUID);
 }
 
 } // namespace
@@ -103,7 +91,8 @@ std::string GetNames(const DiscPatients& patients) {
     return names;
 }
 
-// A line for each: UIDs, "whole" or "part", the archive, and what it listed as "00080030 093425"
+// A line for each: UIDs, "whole" or "part", the archive, and what it listed as "00080030 093425", with blanks and the
+// like as "%20"
 WantedImages ReadWantedImages(const DiscSession& disc) {
     WantedImages images;
     std::ifstream file(disc.GetNote());
@@ -113,7 +102,8 @@ WantedImages ReadWantedImages(const DiscSession& disc) {
             continue;
         ImageSource& source = images[fields[0]] = {fields[2], fields[1] == "whole"};
         for (auto field = fields.begin() + 3; field != fields.end(); ++field)
-            source.listed[ParseHexTag(field->substr(0, field->find(' ')))] = field->substr(field->find(' ') + 1);
+            source.listed[ParseHexTag(field->substr(0, field->find(' ')))] =
+                QByteArray::fromPercentEncoding(field->substr(field->find(' ') + 1).c_str()).toStdString();
     }
     return images;
 }
@@ -123,7 +113,8 @@ void NoteWantedImages(const DiscSession& disc, const WantedImages& images) {
     for (const auto& [uids, source] : images) {
         file << uids << '\t' << (source.isOfWholeStudy ? "whole" : "part") << '\t' << source.archive;
         for (const auto& [tag, value] : source.listed)
-            file << '\t' << XmlTagName(tag) << ' ' << value;
+            file << '\t' << XmlTagName(tag) << ' '
+                 << QByteArray::fromStdString(value).toPercentEncoding().toStdString();
         file << '\n';
     }
 }
@@ -142,9 +133,7 @@ void DiscContent::Add(const fs::path& file) {
         image.GetValueString(tag::SOPInstanceUID, uid);
         image.GetValueString(tag::StudyInstanceUID, study);
         patient = ReadPatient([&](std::uint32_t tag) { return image.FindValue(tag).value_or(""); });
-        const auto found = wanted.find(JoinUids(study, uid));
-        const ImageSource source = found != wanted.end() ? found->second : ImageSource();
-        auto& series = Provide(ProvideStudy(*workList, image, source), image, tag::SeriesInstanceUID, source);
+        auto& series = Provide(ProvideStudy(*workList, image), image, tag::SeriesInstanceUID);
         auto listed = std::make_unique<DMDicomTreeElement>(level::Image);
         listed->SetAttributeValue(tag::SOPInstanceUID, uid);
         for (const auto tag : GetCorrectableTags(level::Image, image.FindValue(tag::Modality).value_or("")))
@@ -189,6 +178,23 @@ ImageSource DiscContent::GetSource(const DMDicomTreeElement& study) const {
     const std::string uid = study.GetAttributeValue(tag::StudyInstanceUID).value_or("");
     const auto first = wanted.lower_bound(JoinUids(uid, ""));
     return first != wanted.end() && GetStudyUid(first->first) == uid ? first->second : ImageSource();
+}
+
+void DiscContent::TakeListedValues(DMDicomTreeElement& study) const {
+    const auto take = [&](DMDicomTreeElement& element) {
+        const auto images = element.GetDescendants(level::Image);
+        const auto source = images.empty() ? wanted.end() : wanted.find(GetUids(*images.front()));
+        if (source == wanted.end() || source->second.listed.empty())
+            return;
+        for (const auto tag : GetCorrectableTags(element.GetLevel(), ""))
+            if (const auto value = source->second.listed.find(tag); value != source->second.listed.end())
+                element.SetAttributeValue(tag, value->second);
+            else
+                element.RemoveAttribute(tag);
+    };
+    take(study);
+    for (const auto& series : study.GetChildren())
+        take(*series);
 }
 
 bool DiscContent::HasAnyOf(const std::string& study) const {

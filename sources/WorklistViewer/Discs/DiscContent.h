@@ -33,10 +33,9 @@ std::string GetNames(const DiscPatients& patients);
 
 // What should be on a disc, by the images' UIDs. It lies beside the disc, which the next session may find half filled.
 struct ImageSource {
-    std::string archive;         // its name
-    bool isOfWholeStudy = false; // the user has chosen all of it
-    // Of its study and series, by their tags, as the archive listed them: images may tell others that are as old.
-    std::map<std::uint32_t, std::string> listed = {};
+    std::string archive;                              // its name
+    bool isOfWholeStudy = false;                      // the user has chosen all of it
+    std::map<std::uint32_t, std::string> listed = {}; // values of its study and series, by their tags
 };
 using WantedImages = std::map<std::string, ImageSource>;
 
@@ -52,6 +51,9 @@ public:
     const std::map<std::string, std::filesystem::path>& GetFiles() const { return files; } // by their images' UIDs
     const DMWorkList& GetWorkList() const { return *workList; } // as the images themselves tell it
     ImageSource GetSource(const DMDicomTreeElement& study) const;
+    // In place of those that its first images tell themselves. A series from another console may have another time than
+    // its study.
+    void TakeListedValues(DMDicomTreeElement& study) const;
 
     // These are to be copied anew: the work list has only the others from now on.
     void ExpectAnew(const std::vector<DMDicomTreeElement*>& images);

@@ -405,6 +405,7 @@ TEST_F(DMCDBurnObjectTest, ASeriesThatTellsAnotherTimeThanItsStudyHasNotBeenCorr
     const auto image = samples::CrThorax({.patient = {.id = "C1", .name = "Kim^Minji"}, .matrix = 16}).front()();
     const auto first = test::SandboxFolder() / "first", later = test::SandboxFolder() / "later";
     fs::create_directory(first);
+    image->putAndInsertString(DCM_StudyDescription, "Thorax\r\nlateral\t100%"); // as some order systems have it
     samples::Save(*image, first / "image");
     for (const auto& [tag, value] : {std::pair(DCM_StudyTime, "110000"),
                                      {DCM_SeriesNumber, "0"},
@@ -420,7 +421,8 @@ TEST_F(DMCDBurnObjectTest, ASeriesThatTellsAnotherTimeThanItsStudyHasNotBeenCorr
     location = DMArchiveLocation("Orthanc", "127.0.0.1", orthanc.AeTitle(), orthanc.Port(),
                                  ArchiveLocationType::Archive, "", false, 0);
     QueryWorkList();
-    EXPECT_THAT(Copy("C1", {IDNO, IDNO, IDOK}), ElementsAre(viewer, more, written));
+    EXPECT_THAT(Copy("C1", {IDNO, IDNO, IDOK}),
+                ElementsAre(viewer, more, "A CD with 2 images of Kim, Minji has been written."));
     DMDicomTasking::DestroyInstance(); // the archive waits for the end of connections
 }
 
