@@ -48,17 +48,19 @@ bool WantsToSee(const PresentStudies::News& news) {
 }
 
 // Where a late image may go, best first: one breast does not take the place of the other.
-enum class LatePlace { SameView, SameSide, Empty, Other };
+enum class LatePlace { SameView, SameSide, Empty, SameViewOfOtherStudy, SameSideOfOtherStudy, Other };
 
 LatePlace GetPlaceFor(const DealtImages& late, const DMFrameViewBase& viewport) {
     const DMImage* const shown = viewport.GetCurrentImage();
     if (!shown)
         return viewport.GetViewPort().UsesPriorStudy() ? LatePlace::Other : LatePlace::Empty;
-    if (!late.firstFrame || shown->GetAncestor(level::Study) != late.displaySet->GetSeries()->GetParent())
+    if (!late.firstFrame)
         return LatePlace::Other;
     const auto view = GetMammographyView(*late.firstFrame->GetImage()), shownView = GetMammographyView(*shown);
     if (view.side.empty() || view.side != shownView.side)
         return LatePlace::Other;
+    if (shown->GetAncestor(level::Study) != late.displaySet->GetSeries()->GetParent())
+        return view == shownView ? LatePlace::SameViewOfOtherStudy : LatePlace::SameSideOfOtherStudy;
     return view == shownView ? LatePlace::SameView : LatePlace::SameSide;
 }
 

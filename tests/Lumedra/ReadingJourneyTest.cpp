@@ -1097,6 +1097,33 @@ TEST_F(ReadingJourney, WhoWantsToSeeALateImageBeforeTheStudyIsDiagnosedSeesIt) {
     });
 }
 
+TEST_F(ReadingJourney, ALateMammogramHangsInThePlaceOfTheSameBreastAlsoBesideANewerStudy) {
+    const auto takeBothCC = [](int number, const std::string& time) {
+        const auto all = samples::Mammography({.patient = anna, .number = number, .time = time, .matrix = 64});
+        return samples::Images{all.begin(), all.begin() + 2};
+    };
+    const auto screening = takeBothCC(1, "090000");
+    const test::PracticeArchive archive(
+        {.objects = {samples::Save({screening, samples::CrThorax({.patient = bo, .matrix = 64})},
+                                   test::SandboxFolder() / "screening")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        OpenAnna(program, workList, archive);
+        Execute(command::MarkDiagnosed);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+        const auto& left = screening.back();
+        Send({MakeSeries(left, "13"), takeBothCC(2, "140000")}, archive);
+        const test::ScriptedMessageBoxes reader{platform::IDNO};
+        ChoosePatient(workList, "Hansen, Anna");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; }));
+        EXPECT_EQ(program.GetDocument().GetWorkList().GetSelectedStudies().size(), 2);
+        ClickHangingProtocol(workList, "1 X 1");
+        WaitForImages();
+        EXPECT_THAT(GetShownSeries(), ElementsAre("1", "13"));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, LateImagesOfSeveralStudiesAreShownOneAfterTheOther) {
     const auto ofAnna = samples::CrThorax({.patient = anna, .matrix = 64});
     const auto ofBo = samples::CrThorax({.patient = bo, .matrix = 64});
