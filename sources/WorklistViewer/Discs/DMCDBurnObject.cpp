@@ -233,7 +233,7 @@ std::optional<OutdatedStudies> DMCDBurnObject::FindOutdated(const DiscContent& c
     for (DMDicomTreeElement* const study : content.GetWorkList().GetStudies()) {
         const DMPACSProfile source = FindSource(content, *study, profile);
         auto found = FindOutdatedStudies({study}, source);
-        if (found && !found->corrected.empty()) {
+        if (found && !found->corrected.empty()) { // or its images never told what the archive lists
             content.TakeListedValues(*study);
             found = FindOutdatedStudies({study}, source);
         }
@@ -359,7 +359,9 @@ bool DMCDBurnObject::Fill(const std::vector<DMDicomTreeElement*>& elements, cons
     location.SetImageQuality(diagnosticQuality);
     DMPACSProfile fullQuality = profile;
     fullQuality.SetArchiveLocation(&location);
-    DiscFiller::Images images; // which a query that is still under way may replace
+    // A query that is still under way may replace the images.
+    const ListedValues listed = GetListedValues(elements);
+    DiscFiller::Images images;
     Uids unavailable;
     auto loaded = DMLumedraWorkflow(observer).LoadImagesAndWait(elements, fullQuality);
     SortByNumbers(loaded);
@@ -383,7 +385,7 @@ bool DMCDBurnObject::Fill(const std::vector<DMDicomTreeElement*>& elements, cons
             LeaveDisc(); // else it is as it was, and waits for other images
         return false;
     }
-    NoteWanted(elements, studies, location.GetName());
+    NoteWanted(listed, studies, location.GetName());
     const auto writeFullDisc = [&](const DiscContent& content) { return WriteFullDisc(content, profile); };
     if (!DiscFiller(*disc, marks, copied, writeFullDisc).Add(images)) {
         LeaveDisc();
@@ -400,21 +402,27 @@ bool DMCDBurnObject::Fill(const std::vector<DMDicomTreeElement*>& elements, cons
     return true;
 }
 
+DMCDBurnObject::ListedValues DMCDBurnObject::GetListedValues(const std::vector<DMDicomTreeElement*>& images) {
+    ListedValues listed;
+    for (const DMDicomTreeElement* const image : images) {
+        auto& values = listed[GetUids(*image)] = GetCorrectableValues(*image->GetAncestor(level::Study));
+        values.merge(GetCorrectableValues(*image->GetAncestor(level::Series)));
+    }
+    return listed;
+}
+
 // Of the studies that these images are from, also what an earlier disc has.
-void DMCDBurnObject::NoteWanted(const std::vector<DMDicomTreeElement*>& images, const Studies& studies,
-                                const std::string& archive) const {
+void DMCDBurnObject::NoteWanted(const ListedValues& images, const Studies& studies, const std::string& archive) const {
     Uids begun;
-    for (const DMDicomTreeElement* const image : images)
-        begun.insert(GetStudyUid(GetUids(*image)));
+    for (const auto& [uids, listed] : images)
+        begun.insert(GetStudyUid(uids));
     WantedImages wanted = ReadWantedImages(*disc);
     for (const auto& [uids, study] : studies)
         if (const std::string uid = GetStudyUid(uids); begun.contains(uid)) {
             wanted[uids].archive = archive;
             wanted[uids].isOfWholeStudy = wholeStudies.Has(uid);
         }
-    for (const DMDicomTreeElement* const image : images) {
-        auto& listed = wanted[GetUids(*image)].listed = GetCorrectableValues(*image->GetAncestor(level::Study));
-        listed.merge(GetCorrectableValues(*image->GetAncestor(level::Series)));
-    }
+    for (const auto& [uids, listed] : images)
+        wanted[uids].listed = listed;
     NoteWantedImages(*disc, wanted);
 }

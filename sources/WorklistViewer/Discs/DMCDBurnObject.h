@@ -6,6 +6,7 @@
 #include "LumedraDataModel/Operations/WholeStudies.h"
 #include "WorklistViewer/Discs/StoredMarks.h"
 
+#include <cstdint>
 #include <map>
 #include <optional>
 #include <set>
@@ -30,6 +31,7 @@ public:
 private:
     using Uids = std::set<std::string>;                 // of images, each with that of its study
     using Studies = std::map<std::string, std::string>; // that of each image, by its UID, in words
+    using ListedValues = std::map<std::string, std::map<std::uint32_t, std::string>>; // of the study and series of each
 
     bool OfferEarlierDiscs(const DMPACSProfile& profile);
     DMPACSProfile FindSource(const DiscContent& content, const DMDicomTreeElement& study,
@@ -45,8 +47,8 @@ private:
     bool BeginDisc();
     bool Fill(const std::vector<DMDicomTreeElement*>& images, const Studies& studies, const StoredMarks& marks,
               const DMPACSProfile& profile);
-    void NoteWanted(const std::vector<DMDicomTreeElement*>& images, const Studies& studies,
-                    const std::string& archive) const;
+    static ListedValues GetListedValues(const std::vector<DMDicomTreeElement*>& images);
+    void NoteWanted(const ListedValues& images, const Studies& studies, const std::string& archive) const;
     void LeaveDisc(); // for the next command
 
     DMLumedraDoc& document;

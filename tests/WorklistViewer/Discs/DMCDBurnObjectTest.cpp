@@ -625,6 +625,14 @@ TEST_F(DMCDBurnObjectTest, ADiscWithoutWhatTheArchiveDoesNotGiveIsWrittenOnlyOnR
     EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4)));
 }
 
+TEST_F(DMCDBurnObjectTest, NothingIsCopiedFromAWorkListThatHasGoneWhileTheUserDecides) {
+    archive.Order("fault image status 0xC000 after 1");
+    archive.Order("fault move status 0xC000");
+    const WhileAsked boxes("without them?", [&] { QueryWorkList(); }, {IDNO, IDYES, IDOK});
+    Copy(GetImages("A1"));
+    EXPECT_THAT(boxes.Texts(), ElementsAre(viewer, HasSubstr("3 of 4 images"), HasSubstr("4 of 4 images")));
+}
+
 TEST_F(DMCDBurnObjectTest, TellsThatTheArchiveGivesNothing) {
     archive.Stop();
     EXPECT_THAT(Copy("B1", {IDYES, IDNO, IDOK}),
