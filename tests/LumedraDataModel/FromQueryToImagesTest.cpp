@@ -217,3 +217,22 @@ TEST(FromQueryToImages, WithADisc) {
     workstation.UseArchive({"Disc", (PracticeSet() / "disc").string(), false});
     View(workstation, "disc", {{"SAMPLE01", "THORAX-MEDIASTINUM", {5, 5}}, {"SAMPLE04", "T1-T2", {5, 5}}});
 }
+
+TEST(FromQueryToImages, ADiscsImageThatCountsNoFramesIsOne) {
+    for (const char* const frames : {"0", "-1"})
+        for (const std::size_t place : {0, 1}) {
+            auto images = samples::CtThorax({.matrix = 16, .images = 2});
+            images.erase(images.begin()); // the localizer
+            images.at(place) = [make = images.at(place), frames] {
+                auto image = make();
+                image->putAndInsertString(DCM_NumberOfFrames, frames);
+                return image;
+            };
+            const auto disc = samples::Save({images}, test::SandboxFolder() / "no-frames");
+            ASSERT_EQ(test::ServerProcess({"dcmmkdir", "+r", "1", "2"}, disc).WaitForEnd(), 0);
+            Workstation workstation;
+            workstation.UseArchive({"Disc", disc.string(), false});
+            View(workstation, "no-frames", {{"SAMPLE-00", "1 X 1", {2, 0}}});
+            std::filesystem::remove_all(disc);
+        }
+}

@@ -372,14 +372,14 @@ int DMImage::CountFrames() const {
     GetInstanceProperty(tag::NumberOfFrames, count, 1);
     // Frames are counted in 16 bits and have a byte of pixels at least: a header that speaks of more lies.
     const auto most = static_cast<int>(std::clamp<std::size_t>(GetPixelData().size_bytes(), 1, 0xFFFF));
-    return std::min(count, most);
+    return std::clamp(count, 1, most);
 }
 
 const Slice& DMImage::GetSlice(int frame) const {
     if (slices.empty()) {
         const bool differ = dataset && (dataset->ContainsTag(tag::PerFrameFunctionalGroupsSequence) == SUCCESS ||
                                         dataset->ContainsTag(tag::DetectorInformationSequence) == SUCCESS);
-        const int count = differ ? std::max(CountFrames(), 1) : 1;
+        const int count = differ ? CountFrames() : 1;
         for (int number = 1; number <= count; ++number)
             slices.push_back(ReadSlice(*this, number));
     }

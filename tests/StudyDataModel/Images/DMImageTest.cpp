@@ -247,7 +247,8 @@ TEST(DMImage, HasTheFramesOfItsDataset) {
     };
     const Case cases[] = {{{}, 1},
                           {{{tag::NumberOfFrames, "3"}}, 3},
-                          {{{tag::NumberOfFrames, "0"}}, 0},
+                          {{{tag::NumberOfFrames, "0"}}, 1},
+                          {{{tag::NumberOfFrames, "-1"}}, 1},
                           // no header makes more frames than there are pixels
                           {{{tag::NumberOfFrames, "2147483647"}}, 10000}};
     for (const auto& [values, frames] : cases) {
