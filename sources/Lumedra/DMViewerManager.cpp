@@ -286,11 +286,6 @@ void DMViewerManager::ShowSelectedFrameCount() {
         viewer->SetSelectedFrameCount(document->GetFrameSelection().GetCount());
 }
 
-void DMViewerManager::ShowPassedOver() {
-    for (DMImageViewerFrameWnd* const viewer : imageViewers)
-        viewer->ShowPassedOver(document->GetQueries().DescribePassedOver());
-}
-
 // Reports
 
 void DMViewerManager::CloseWindowsBesideImages() {

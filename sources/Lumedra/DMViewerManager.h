@@ -50,7 +50,6 @@ public:
     bool IsAnyImageViewerFullScreen() const;
     void ToggleFullScreenAll();
     void ShowSelectedFrameCount();
-    void ShowPassedOver(); // on the way to the patient whose images are shown
 
     // What was opened along with the images: reports, and messages about them. The user's own closing of a report holds
     // until ResetViewers.

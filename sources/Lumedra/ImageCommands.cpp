@@ -1,22 +1,18 @@
 #include "Lumedra/ImageCommands.h"
 
 #include "DicomDataModel/DataSets/DicomFormat.h"
-#include "ImageViewer/Views/DMFrameView.h"
 #include "Integration/Dictation/DMSpeechMessage.h"
 #include "Integration/Dictation/Speech.h"
 #include "Lumedra/DMViewerManager.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/DealDisplaySets.h"
 #include "LumedraDataModel/Hanging/ImageHanging.h"
-#include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraDataModel/Hanging/MatchingProtocols.h"
 #include "LumedraDataModel/Monitors/FitHangingProtocols.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
-#include "LumedraDataModel/Operations/FollowOtherReaders.h"
-#include "LumedraDataModel/Operations/FormerPatients.h"
-#include "LumedraDataModel/Operations/LateImages.h"
+#include "LumedraDataModel/Queries/MarkedStudies.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -34,49 +30,13 @@
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <QGuiApplication>
-#include <QScopeGuard>
-
-namespace {
-
-bool WantsToSee(const PresentStudies::News& news) {
-    const std::string what = news.images > 0 ? "More images" : "Reports or comments";
-    return platform::ShowMessageBox({.text = what + " have come to the archive since this study was listed: " +
-                                             std::to_string(news.images > 0 ? news.images : news.reports) +
-                                             "\n\nShow them, too?",
-                                     .buttons = platform::MessageBoxButtons::YesNo,
-                                     .icon = platform::MessageBoxIcon::Question}) == platform::IDYES;
-}
-
-// Where a late image may go, best first: one breast does not take the place of the other.
-enum class LatePlace { SameView, SameSide, Empty, SameViewOfOtherStudy, SameSideOfOtherStudy, Other };
-
-LatePlace GetPlaceFor(const DealtImages& late, const DMFrameViewBase& viewport) {
-    const DMImage* const shown = viewport.GetCurrentImage();
-    if (!shown)
-        return viewport.GetViewPort().UsesPriorStudy() ? LatePlace::Other : LatePlace::Empty;
-    if (!late.firstFrame)
-        return LatePlace::Other;
-    const auto view = GetMammographyView(*late.firstFrame->GetImage()), shownView = GetMammographyView(*shown);
-    if (view.side.empty() || view.side != shownView.side)
-        return LatePlace::Other;
-    if (shown->GetAncestor(level::Study) != late.displaySet->GetSeries()->GetParent())
-        return view == shownView ? LatePlace::SameViewOfOtherStudy : LatePlace::SameSideOfOtherStudy;
-    return view == shownView ? LatePlace::SameView : LatePlace::SameSide;
-}
-
-} // namespace
 
 ImageCommands::ImageCommands(DMLumedraDoc& document, DMViewerManager& viewerManager)
     : document(document), viewerManager(viewerManager) {
     userIsBusy.setSingleShot(true);
     userIsBusy.setInterval(100);
     userIsBusy.callOnTimeout([this] { OnImagesShown(); });
-    newImagesWait.setSingleShot(true);
-    newImagesWait.setInterval(100);
-    newImagesWait.callOnTimeout([this] { ShowNewImages(); });
 }
-
-ImageCommands::~ImageCommands() = default;
 
 const platform::CommandMap& ImageCommands::GetCommandMap() const {
     using Commands = ImageCommands;
@@ -91,7 +51,6 @@ const platform::CommandMap& ImageCommands::GetCommandMap() const {
             {command::RestoreImageViewers, &Commands::OnRestoreImageViewers},
             {command::MinimiseImageViewers, &Commands::OnMinimiseImageViewers},
             {command::ToggleFullScreenOfImageViewers, &Commands::OnToggleFullScreen},
-            {command::LeaveStudyAsShown, &Commands::OnLeaveStudyAsShown},
             {command::AreImageViewersVisible, &Commands::AreImageViewersVisible},
             {command::ShowReport, &Commands::OnShowReport},
             {command::ShowReportWindow, &Commands::OnShowReportWindow},
@@ -108,63 +67,15 @@ const platform::CommandMap& ImageCommands::GetCommandMap() const {
 }
 
 void ImageCommands::OnViewImages() {
-    const auto noteOpened = qScopeGuard([&queries = document.GetQueries()] {
-        if (queries.IsIdle()) // or he is opened by the archive's answer, if that comes
-            queries.NoteOpened();
-    });
-    for (DMImage* const image : document.GetWorkList().GetSelectedImages())
+    const auto images = document.GetWorkList().GetSelectedImages();
+    for (DMImage* const image : images)
         image->ReadUnreadableAnnotationsAgain();
+    auto& queries = document.GetQueries();
+    if (queries.IsSelectionKnown() && !queries.IsListedLately() && std::ranges::none_of(images, &DMImage::IsLoaded) &&
+        !queries.ListSelectionAnew())
+        return;
     ViewSelectedImages();
-    FollowArchive();
     WarnOfOtherDictation(); // in front of them
-}
-
-void ImageCommands::FollowArchive() {
-    if (!document.GetQueries().IsSelectionKnown())
-        return;
-    sinceOpened.start();
-    isHangingOutdated = false;
-    presentStudies = FollowOtherReaders(
-        document, [this] { ShowNewImages(); }, [this] { isHangingOutdated = true; });
-}
-
-// What has come since the studies were listed. Images that the user has begun to read stay as they are, if he likes.
-void ImageCommands::ShowNewImages() {
-    constexpr int timeToRead = 1000;
-    const auto isWanted = [this] {
-        return presentStudies && presentStudies->AreStillSelected() && document.GetQueries().IsSelectionKnown();
-    };
-    if (!isWanted())
-        return;
-    if (platform::IsAnyHandlerWaiting() || QGuiApplication::mouseButtons() != Qt::NoButton)
-        return newImagesWait.start();
-    if (const auto moved = presentStudies->FindMovedImages(); !moved.empty()) {
-        BelongToTheirPatients(moved, *document.GetPACSProfileManager().GetSelectedProfile());
-        if (!isWanted())
-            return;
-    }
-    if (std::exchange(isHangingOutdated, false)) {
-        DeselectFrames(); // they would be printed in their former order
-        ViewSelectedImages();
-    }
-    if (!presentStudies->HasNewImages()) // which looks at every image
-        return;
-    const auto news = presentStudies->CountNews();
-    const bool isBeingRead = sinceOpened.hasExpired(timeToRead);
-    if (isBeingRead && (news.images + news.reports == 0 || !WantsToSee(news)))
-        return;
-    if (!isWanted())
-        return;
-    if (isBeingRead)
-        for (const auto* const study : document.GetWorkList().GetSelectedStudies())
-            document.GetLateImages().Await(*study);
-    presentStudies->ListNewImages();
-    ViewSelectedImages();
-}
-
-void ImageCommands::OnLeaveStudyAsShown(DMDicomTreeElement& study) {
-    if (presentStudies)
-        presentStudies->LeaveAsListed(study);
 }
 
 void ImageCommands::ViewSelectedImages() {
@@ -178,7 +89,8 @@ void ImageCommands::ViewSelectedImages() {
     userIsBusy.stop();
     document.SetImagesShown(false);
     document.GetOperations().CancelAllOperations();
-    document.GetLateImages().Look();
+    for (const auto* const study : document.GetWorkList().GetSelectedStudies())
+        document.GetMarkedStudies().Forget(*study);
     viewerManager.CloseWindowsBesideImages();
     ShowImagesOnMonitors();
 
@@ -221,7 +133,6 @@ void ImageCommands::ShowImagesOnMonitors() {
     if (DMImageViewerFrameWnd* const first = FindFirstViewerToRead())
         platform::BringToFront(*first);
     ReleaseFormerImages();
-    viewerManager.ShowPassedOver();
     document.UpdateAllViews(nullptr, hint::ViewersShown);
 }
 
@@ -343,45 +254,12 @@ void ImageCommands::OnImagesShown() {
     }
     document.UpdateAllViews(nullptr, hint::ImagesPlaced);
     document.SetImagesShown(true);
-    std::set<const DMImage*> shown;
-    for (const platform::View* const view : document.GetViews())
-        if (const auto* const viewport = dynamic_cast<const DMFrameView*>(view))
-            shown.insert(viewport->GetCurrentImage());
-    if (const DealtImages late = document.GetLateImages().OnImagesShown(shown); late.displaySet)
-        ShowLateImages(late);
     document.UpdateAllViews(nullptr, hint::ThumbnailsWanted);
     document.UpdateAllViews(nullptr, hint::ImagesReady);
 }
 
-void ImageCommands::ShowLateImages(const DealtImages& late) {
-    const DMImageViewerFrameWnd* const firstViewer = FindFirstViewerToRead();
-    if (!firstViewer)
-        return;
-    std::vector<DMFrameViewBase*> viewports;
-    for (platform::View* const view : document.GetViews())
-        if (auto* const viewport = dynamic_cast<DMFrameViewBase*>(view);
-            viewport && !viewport->isHidden() && viewport->TakesCommands())
-            viewports.push_back(viewport);
-    const auto best = std::ranges::min_element(viewports, {}, [&](const DMFrameViewBase* viewport) {
-        return std::pair(GetPlaceFor(late, *viewport), viewport != firstViewer->GetActiveView());
-    });
-    if (best == viewports.end())
-        return;
-    DMFrameViewBase& viewport = **best;
-    viewport.GetParentFrame()->SetActiveView(&viewport);
-    viewport.setFocus();
-    if (firstViewer->isActiveWindow()) // else he is at work elsewhere by now
-        viewport.activateWindow();
-    std::optional<std::size_t> frameIndex;
-    if (late.firstFrame)
-        frameIndex = late.displaySet->GetFrameList().IndexOf(*late.firstFrame);
-    DMDisplaySetHint hint(late.displaySet, frameIndex, &viewport);
-    document.UpdateAllViews(nullptr, hint::ThumbnailClicked, &hint);
-}
-
 // What nobody waits for any more must not keep the archive from what he looks at next.
 void ImageCommands::OnClearImageDisplay() {
-    presentStudies.reset();
     for (const auto& operation : document.GetOperations().GetRunning())
         if (operation->GetOperationType() == OperationType::LoadImages)
             operation->Cancel();
@@ -397,7 +275,6 @@ void ImageCommands::OnCloseImageViewers() {
 
 void ImageCommands::OnCloseImages() {
     platform::RunApplicationCommand(command::CancelAllOperations); // and nothing seems to be searched for any more
-    presentStudies.reset();
     userIsBusy.stop();
     document.SetImagesShown(false);
     viewerManager.ResetAndHideImageViewers();

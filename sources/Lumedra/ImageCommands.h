@@ -2,11 +2,9 @@
 
 #include "Platform/Commands/CommandTarget.h"
 
-#include <QElapsedTimer>
 #include <QTimer>
 
 #include <cstddef>
-#include <memory>
 #include <set>
 #include <vector>
 
@@ -17,23 +15,17 @@ class DMImageViewerFrameWnd;
 class DMHangingProtocolMonitor;
 class DMLumedraDoc;
 class DMViewerManager;
-class PresentStudies;
-struct DealtImages;
 
 // The commands that bring the selected images onto the monitors, as the selected hanging protocol wants them, and those
 // that take them away again.
 class ImageCommands : public platform::CommandTarget {
 public:
     ImageCommands(DMLumedraDoc& document, DMViewerManager& viewerManager);
-    ~ImageCommands() override;
 
 private:
     const platform::CommandMap& GetCommandMap() const override;
 
     void OnViewImages();
-    void FollowArchive();
-    void ShowNewImages();
-    void OnLeaveStudyAsShown(DMDicomTreeElement& study);
     void ViewSelectedImages();
     void WarnOfOtherDictation();
     void ShowImagesOnMonitors();
@@ -46,7 +38,6 @@ private:
     void LoadImages(const std::vector<DMDicomTreeElement*>& images);
 
     void OnImagesShown();
-    void ShowLateImages(const DealtImages& late);             // and the keys go there
     const DMHangingProtocol* FindGridForImagesWithoutPlace(); // null when there are none
     void OnClearImageDisplay();
     void OnCloseImageViewers();
@@ -68,9 +59,5 @@ private:
 
     DMLumedraDoc& document;
     DMViewerManager& viewerManager;
-    QTimer userIsBusy;                              // with a dialog, while images wait for a place
-    std::unique_ptr<PresentStudies> presentStudies; // those that are shown, as their archive has them
-    bool isHangingOutdated = false;                 // as sides have been corrected
-    QElapsedTimer sinceOpened;
-    QTimer newImagesWait; // until the user has finished a dialog, or what he does with the mouse
+    QTimer userIsBusy; // with a dialog, while images wait for a place
 };

@@ -5,7 +5,7 @@
 #include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
-#include "LumedraDataModel/Operations/LateImages.h"
+#include "LumedraDataModel/Queries/MarkedStudies.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -39,7 +39,7 @@ DMLumedraDoc::DMLumedraDoc()
       frameSelection(std::make_unique<DMFrameSelection>()),
       hanging(std::make_unique<ImageHanging>(*this, *settings, *workList, *displaySets)),
       queries(std::make_unique<WorkListQueries>(*this, *settings, *operations, *hanging, *workList)),
-      lateImages(std::make_unique<LateImages>(*this)) {
+      markedStudies(std::make_unique<MarkedStudies>([this] { ShowMarks(); })) {
     workList->SetRemovalHandler([this](const auto& ancestor) { BeforeRemoval(ancestor); });
 }
 
@@ -52,7 +52,6 @@ bool DMLumedraDoc::OnNewDocument() {
         return false;
     queries->LoadSelectedPatient();
     settings->Load();
-    lateImages->GoOnWithLastSession();
     return true;
 }
 
@@ -149,26 +148,20 @@ void DMLumedraDoc::StoreDatasetToArchive(DMDataset& dataset, const DMArchiveLoca
     DMLumedraWorkflow::StoreDataset(dataset, *location, sopClassUid, false);
 }
 
-void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed) {
-    MarkDiagnosed(study, isDiagnosed, {});
+void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed, const std::function<void()>& onStored) {
+    const auto showMark = [this, onStored](const DMException* refusal) {
+        if (!refusal && onStored)
+            onStored();
+        ShowMarks();
+    };
+    operations->GetAttributeWriter().Store(study, tag::Diagnosed, isDiagnosed ? "Y" : "N",
+                                           *settings->profileManager.GetSelectedProfile(), showMark);
 }
 
-void DMLumedraDoc::MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed, const ImageChanges& known,
-                                 const std::function<void()>& onRefused) {
-    if (isDiagnosed)
-        lateImages->Follow(study, known);
-    else
-        lateImages->Forget(study);
-    const auto showMark = [this, onRefused](const DMException* refusal) {
-        if (refusal && onRefused)
-            onRefused();
-        DMDicomHint hint(level::Patient);
-        UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
-    };
-    const bool isSent = operations->GetAttributeWriter().Store(
-        study, tag::Diagnosed, isDiagnosed ? "Y" : "N", *settings->profileManager.GetSelectedProfile(), showMark);
-    if (!isSent && onRefused) // a disc keeps nothing
-        onRefused();
+// In the lists
+void DMLumedraDoc::ShowMarks() {
+    DMDicomHint hint(level::Patient);
+    UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
 }
 
 bool DMLumedraDoc::AreImagesShownOrComing() const {

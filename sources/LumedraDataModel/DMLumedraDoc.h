@@ -28,9 +28,8 @@ class DMWindowLevelManager;
 class DMWorkList;
 class DocumentSettings;
 class ImageHanging;
-class LateImages;
+class MarkedStudies;
 class WorkListQueries;
-struct ImageChanges;
 
 // The one document of the program: it owns what the program knows, and its views show it. Settings are loaded when the
 // program starts; most are saved as soon as they change, the others when it ends. For the user-interface thread.
@@ -70,11 +69,9 @@ public:
     // waits for it, and may cancel it.
     void StoreDatasetToArchive(DMDataset& dataset, const DMArchiveLocation* location = nullptr);
     bool HasStored(const std::string& uid) const { return storedObjects.contains(uid); } // since the program started
-    // The user may have left the study as it is listed, and know what has changed in the archive.
-    void MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed = true);
-    void MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed, const ImageChanges& known,
-                       const std::function<void()>& onRefused = {});
-    LateImages& GetLateImages() { return *lateImages; } // of studies that were marked here
+    void MarkDiagnosed(DMDicomTreeElement& study, bool isDiagnosed = true, const std::function<void()>& onStored = {});
+
+    MarkedStudies& GetMarkedStudies() { return *markedStudies; }
 
     // The work list, and the part that fills it.
     WorkListQueries& GetQueries() { return *queries; }
@@ -101,6 +98,7 @@ public:
 
 private:
     void BeforeRemoval(const DMDicomTreeElement& ancestor);
+    void ShowMarks();
 
     const std::unique_ptr<DocumentSettings> settings;
     const std::unique_ptr<ArchiveOperations> operations;
@@ -110,7 +108,7 @@ private:
     const std::unique_ptr<DMFrameSelection> frameSelection;
     const std::unique_ptr<ImageHanging> hanging;
     const std::unique_ptr<WorkListQueries> queries;
-    const std::unique_ptr<LateImages> lateImages;
+    const std::unique_ptr<MarkedStudies> markedStudies;
     std::set<std::string> storedObjects; // the UIDs of reports, say, that the user has written here
     bool imagesShown = false;
     bool locked = false;

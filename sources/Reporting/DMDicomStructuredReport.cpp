@@ -96,16 +96,15 @@ void DMDicomStructuredReport::Check() const {
         throw DMException(DMBasicErrorCode::OBJECT_INVALID, "Modality does not match 'SR' for structured reporting");
 }
 
-std::string DMDicomStructuredReport::RenderHtml(const std::string& warning) const {
+std::string DMDicomStructuredReport::RenderHtml() const {
     const std::string name = Escape(FormatPersonName(GetValue(report, tag::PatientName))); // in all its writings
     const std::string patient =
         Join({name, GetText(tag::PatientID), GetText(tag::AccessionNumber), GetDate(tag::StudyDate)}, "&nbsp;&nbsp;");
     return "<html><head><style>a { color: silver; text-decoration: none }</style></head>\n"
            "<body style=\"background: black; color: white\">\n"
            "<center><b>" +
-           platform::LoadString(18039) + "</b></center><br>\n" + patient + "<br>\n" +
-           (warning.empty() ? "" : "<p style=\"color: #ffb030\"><b>" + Escape(warning) + "</b></p>\n") + "<hr>\n" +
-           RenderTable() + "<br>\n<hr>\n" + RenderContent() + "</body></html>";
+           platform::LoadString(18039) + "</b></center><br>\n" + patient + "<br>\n<hr>\n" + RenderTable() +
+           "<br>\n<hr>\n" + RenderContent() + "</body></html>";
 }
 
 std::string DMDicomStructuredReport::RenderTable() const {

@@ -11,7 +11,7 @@ public:
     explicit DMDicomStructuredReport(const DMDataset& dataset); // throws unless it is a report
 
     // Throws when the report is damaged. The warning is for whoever reads it now.
-    std::string RenderHtml(const std::string& warning = {}) const;
+    std::string RenderHtml() const;
 
 private:
     void Check() const;

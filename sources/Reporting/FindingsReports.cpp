@@ -51,26 +51,14 @@ void FindingsReport::AddContent() {
     AddSequenceItem(tag::ContentSequence, findings);
 }
 
-DMOrthoSRDataset::DMOrthoSRDataset(const DMImage& image, const std::string& orientation)
-    : FindingsReport(image, totalHip, {leftLeg, rightLeg, legLengthDifference, hipComments}) {
-    TellLengths(image);
-    TellSides(image, orientation);
-}
+DMOrthoSRDataset::DMOrthoSRDataset(const DMImage& image)
+    : FindingsReport(image, totalHip, {leftLeg, rightLeg, legLengthDifference, hipComments}) {}
 
 DMCupWearSRDataset::DMCupWearSRDataset(const DMImage& image, bool isMetalBacked)
     : FindingsReport(image, cupWear,
                      {isMetalBacked ? metalBackedCupCentre : metalRingCentre, femoralHeadCentre, wearLength, wearAngle,
-                      cupWearComments}) {
-    TellLengths(image);
-    TellSides(image); // the comments name the hip
-}
+                      cupWearComments}) {}
 
 DMMammoSRDataset::DMMammoSRDataset(const DMImage& image)
     : FindingsReport(image, mammography,
-                     {rightBreast, leftBreast, mammographyComments, proposedAction, proposedNextRound}) {
-    TellSides(image);
-    if (auto* const study = image.GetAncestor(level::Study))
-        for (const auto* const other : study->GetDescendants(level::Image))
-            if (other != &image && IsMammogram(*other))
-                TellSides(dynamic_cast<const DMImage&>(*other));
-}
+                     {rightBreast, leftBreast, mammographyComments, proposedAction, proposedNextRound}) {}

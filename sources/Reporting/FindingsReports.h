@@ -20,7 +20,7 @@ private:
 // The left leg, the right one, the difference of their lengths, comments
 class DMOrthoSRDataset : public FindingsReport {
 public:
-    DMOrthoSRDataset(const DMImage& image, const std::string& orientation); // of the image as it was measured
+    explicit DMOrthoSRDataset(const DMImage& image);
 };
 
 // The centre of the cup, that of the femoral head, the length of the wear, its angle, comments
@@ -32,5 +32,5 @@ public:
 // The right breast, the left one, comments, what to do now, what to look at in the next round of the screening
 class DMMammoSRDataset : public FindingsReport {
 public:
-    explicit DMMammoSRDataset(const DMImage& image); // and all other mammograms of its study
+    explicit DMMammoSRDataset(const DMImage& image);
 };

@@ -2,14 +2,11 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/Network/DicomIdentity.h"
-#include "LumedraDataModel/Hanging/MammographyView.h"
 #include "Platform/Texts/TextCase.h"
 #include "StudyDataModel/Images/DMImage.h"
-#include "StudyDataModel/Images/PatientOrientation.h"
 
 #include <array>
 #include <ctime>
-#include <map>
 
 namespace {
 
@@ -30,18 +27,6 @@ std::string FormatNow(const char* format) {
     return {text.data(), std::strftime(text.data(), text.size(), format, &local)};
 }
 
-// Where right and left are in an image, as far as it tells.
-struct Sides {
-    std::string orientation; // Patient Orientation
-    std::string side;        // "R" or "L", of what it shows
-
-    bool IsEmpty() const { return orientation.empty() && side.empty(); }
-    bool AreExchangedIn(const Sides& other) const {
-        return AreSidesExchanged(orientation, other.orientation) || side + other.side == "LR" ||
-               side + other.side == "RL";
-    }
-};
-
 } // namespace
 
 std::string GetStoredValue(const DMImage& image, std::uint32_t tag) {
@@ -49,6 +34,8 @@ std::string GetStoredValue(const DMImage& image, std::uint32_t tag) {
 }
 
 ImageDocument::ImageDocument(const DMImage& image, const std::string& modality, const std::string& sopClassUid) {
+    if (const auto* const listed = image.GetAncestor(level::Study))
+        study.emplace(*listed);
     for (const auto tag : {tag::StudyInstanceUID, tag::SeriesInstanceUID, tag::SOPInstanceUID})
         imageKeys.SetAttributeValue(tag, GetStoredValue(image, tag));
 
@@ -84,52 +71,6 @@ void ImageDocument::BeginContent(const ConceptCode& name) {
     RemoveTag(tag::ConceptNameCodeSequence);
     RemoveTag(tag::ContentSequence);
     AddCode(*this, tag::ConceptNameCodeSequence, name);
-}
-
-void ImageDocument::TellLengths(const DMImage& image) {
-    calibration = GetStoredValue(image, tag::PixPm);
-}
-
-void ImageDocument::TellSides(const DMImage& image, const std::string& orientation) {
-    DMDataset reference;
-    reference.SetValue(tag::ReferencedSOPClassUID, GetStoredValue(image, tag::SOPClassUID));
-    reference.SetValue(tag::ReferencedSOPInstanceUID, GetStoredValue(image, tag::SOPInstanceUID));
-    reference.SetValue(tag::PatientOrientation, orientation);
-    reference.SetValue(tag::ImageLaterality, GetMammographyView(image).side);
-    AddSequenceItem(tag::ReferencedImageSequence, reference);
-}
-
-void ImageDocument::TellSides(const DMImage& image) {
-    TellSides(image, GetStoredValue(image, tag::PatientOrientation));
-}
-
-std::optional<bool> AreSidesCorrected(const DMImage& document, DMDicomTreeElement& patient) {
-    std::map<std::string, Sides> told; // by images that have not been found yet
-    const DMDataset* const dataset = document.GetDataset();
-    DMDataset reference;
-    for (std::size_t index = 0; dataset && dataset->GetSequenceItem(tag::ReferencedImageSequence, index, reference) ==
-                                               DMBasicErrorCode::SUCCESS;
-         ++index) {
-        const Sides sides{reference.FindValue(tag::PatientOrientation).value_or(""),
-                          reference.FindValue(tag::ImageLaterality).value_or("")};
-        if (!sides.IsEmpty())
-            told[reference.FindValue(tag::ReferencedSOPInstanceUID).value_or("")] = sides;
-    }
-    if (told.empty())
-        return false;
-    for (const auto* const image : patient.GetDescendants(level::Image)) {
-        const auto found = told.find(image->GetAttributeValue(tag::SOPInstanceUID).value_or(""));
-        if (found == told.end())
-            continue;
-        const Sides present{image->GetAttributeValue(tag::PatientOrientation).value_or(""),
-                            GetMammographyView(*image).side};
-        if (present.IsEmpty())
-            continue;
-        if (found->second.AreExchangedIn(present))
-            return true;
-        told.erase(found);
-    }
-    return told.empty() ? std::optional(false) : std::nullopt;
 }
 
 ContentItem::ContentItem(std::string_view relationship, std::string_view valueType,

@@ -2,12 +2,12 @@
 
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DMDicomAttributesContainer.h"
+#include "StudyDataModel/Workflows/StudyNews.h"
 
 #include <optional>
 #include <string>
 #include <string_view>
 
-class DMDicomTreeElement;
 class DMImage;
 
 // What stands in a document as a code, such as the name of a heading
@@ -22,29 +22,19 @@ struct ConceptCode {
 class ImageDocument : public DMDataset {
 public:
     const DMDicomAttributesContainer& GetImageKeys() const { return imageKeys; } // by which archives find the image
-    // That of the image when the document was made. None when it tells no lengths.
-    const std::optional<std::string>& GetCalibration() const { return calibration; }
-    virtual std::string DescribeContent() const = 0; // for people to read
+    const std::optional<ListedStudy>& GetStudy() const { return study; }         // none for an image that is in none
+    virtual std::string DescribeContent() const = 0;                             // for people to read
 
 protected:
     ImageDocument(const DMImage& image, const std::string& modality, const std::string& sopClassUid);
 
     // Its content is to be written now, perhaps once more: it is another document then.
     void BeginContent(const ConceptCode& name);
-    void TellLengths(const DMImage& image);
-    // It names right and left, as the image does: for each one that it speaks of. The image may have been measured with
-    // another Patient Orientation than it has now.
-    void TellSides(const DMImage& image, const std::string& orientation);
-    void TellSides(const DMImage& image);
 
 private:
     DMDicomAttributesContainer imageKeys;
-    std::optional<std::string> calibration;
+    std::optional<ListedStudy> study;
 };
-
-// Whether the sides of one of its images were corrected after a document that names them was written: its right is left
-// now. None when that is not known of all, as an image does not tell, or is not among those of the patient.
-std::optional<bool> AreSidesCorrected(const DMImage& document, DMDicomTreeElement& patient);
 
 // A part of a document's content, to be added to the Content Sequence of the document or of another part.
 class ContentItem : public DMDataset {

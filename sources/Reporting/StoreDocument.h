@@ -5,10 +5,9 @@
 class DMLumedraDoc;
 class ImageDocument;
 
-// Puts a document into the archive of its image. Quality control may have corrected the patient since the image was
-// opened: then the user is asked, and it is stored for whom the study belongs to now. False when he refuses, or when
-// another reader has calibrated the image, so that its lengths are others. Throws when the image has gone from its
-// study, and whenever the archive has not stored it.
+// Puts a document into the archive of its image. When the study has got another patient since the document was begun,
+// the user is asked whether it is for him. False when he refuses. Throws when the image has gone, and whenever the
+// archive has not stored it.
 bool StoreDocument(ImageDocument& imageDocument, DMLumedraDoc& document);
 
 // From the moment when the user has ended a text until the archive has it or he gives it up. When the program is cut

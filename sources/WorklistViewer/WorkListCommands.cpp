@@ -4,8 +4,6 @@
 #include "LumedraDataModel/Monitors/DMMonitorManager.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
-#include "LumedraDataModel/Operations/LateImages.h"
-#include "LumedraDataModel/Operations/PresentStudies.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
@@ -69,8 +67,6 @@ void WorkListCommands::OnUpdateAddComment(platform::CommandState& state) {
 }
 
 void WorkListCommands::OnCopyToCd() {
-    if (!ListNewImages(document))
-        return;
     disc.CopyToCD(document.GetCurrentWorkList().GetSelectedImageElements(),
                   *document.GetPACSProfileManager().GetSelectedProfile());
 }
@@ -105,9 +101,8 @@ void WorkListCommands::OnDeleteFromArchive() {
     if (!isSure)
         return;
     deletion = document.GetOperations().CreateObserver();
-    const auto images = document.GetCurrentWorkList().GetSelectedImageElements();
-    document.GetLateImages().OnMovedOrDeleted(images);
-    DMLumedraWorkflow(deletion).DeleteImages(images, *document.GetPACSProfileManager().GetSelectedProfile(), true);
+    DMLumedraWorkflow(deletion).DeleteImages(document.GetCurrentWorkList().GetSelectedImageElements(),
+                                             *document.GetPACSProfileManager().GetSelectedProfile(), true);
 }
 
 void WorkListCommands::OnUpdateDeleteFromArchive(platform::CommandState& state) {

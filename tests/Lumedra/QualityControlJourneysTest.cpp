@@ -345,106 +345,6 @@ TEST_F(QualityControlJourneys, BothPartsOfASplitStudyAreSelectedAndThenTheOneTha
     });
 }
 
-TEST_F(QualityControlJourneys, WhoHasMovedAnImageIsToldOfALateOneAlsoWhenHeHasSeenItAmongThoseThatStayed) {
-    const auto makeLateImage = [] {
-        auto image = samples::CrThorax({.patient = bo, .matrix = 16}).back()();
-        image->putAndInsertString(DCM_SOPInstanceUID, "1.2.3");
-        return image;
-    };
-    Work([&] {
-        Choose("Berg, Bo");
-        ChooseRows(level::Image, 2, {1});
-        Order(command::MoveSelectedImages,
-              {Click(platform::IDCANCEL), Enter(newPatientId, "NEW", nextButton), Click(writeButton), WaitForEnd});
-        Send(samples::Save({samples::Images{makeLateImage}}, test::SandboxFolder() / "late-image"));
-        ClickProfile(*window, 1);
-        LookUp(command::TypePatientId, "B1");
-        Execute(command::ViewImages);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->AreImagesShown(); }));
-        const ScriptedMessageBoxes boxes{platform::IDNO};
-        ClickProfile(*window, 1);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
-        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("since you moved some to Berg, Bo (NEW): 1\n")));
-    });
-}
-
-class UnansweredMark : public QualityControlJourneys {
-protected:
-    // What the reader hears once the archive answers again.
-    void ExpectToldLater(const std::function<void()>& changeElsewhere, const testing::Matcher<std::string>& news) {
-        Work([&] {
-            Choose("Berg, Bo");
-            Execute(command::ViewImages);
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->AreImagesShown(); }));
-            changeElsewhere();
-            archive.Order("fault find status 0xA700");
-            const auto views = document->GetViews();
-            const auto image = std::ranges::find_if(views, [](auto* view) { return dynamic_cast<DMFrameView*>(view); });
-            (*image)->OnCmdMsg(command::MarkDiagnosed, 0, {});
-            archive.Order("clear");
-            const ScriptedMessageBoxes boxes{platform::IDNO};
-            ClickProfile(*window, 1);
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
-            EXPECT_THAT(boxes.Texts(), ElementsAre(news));
-        });
-    }
-};
-
-TEST_F(UnansweredMark, IsFollowedByWhoseTheStudyIs) {
-    ExpectToldLater([&] { CorrectElsewhere("B7", "Berg^Bob"); },
-                    HasSubstr("it was listed as Berg, Bo (B1). Now it belongs to Berg, Bob (B7)."));
-}
-
-TEST_F(UnansweredMark, IsFollowedByTheSidesThatWereCorrected) {
-    const auto makeCorrected = [] {
-        auto image = samples::CrThorax({.patient = bo, .matrix = 16}).front()();
-        image->putAndInsertString(DCM_PatientOrientation, "R\\F");
-        return image;
-    };
-    ExpectToldLater([&] { Send(samples::Save({samples::Images{makeCorrected}}, test::SandboxFolder() / "corrected")); },
-                    HasSubstr("PatientOrientation: L\\F, now R\\F"));
-}
-
-TEST_F(QualityControlJourneys, LateImagesAreAnnouncedAlsoUnderTheNameThatTheirPatientHasGotMeanwhile) {
-    const auto makeLateImage = [] {
-        auto image = samples::CrThorax({.patient = bo, .matrix = 16}).back()();
-        image->putAndInsertString(DCM_SOPInstanceUID, "1.2.3");
-        return image;
-    };
-    Work([&] {
-        Choose("Berg, Bo");
-        Execute(command::ViewImages);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->AreImagesShown(); }));
-        CorrectElsewhere("B7", "Berg^Bob");
-        const auto views = document->GetViews();
-        const auto image = std::ranges::find_if(views, [](auto* view) { return dynamic_cast<DMFrameView*>(view); });
-        const ScriptedMessageBoxes boxes{platform::IDYES, platform::IDNO};
-        (*image)->OnCmdMsg(command::MarkDiagnosed, 0, {});
-        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("Mark the study of Berg, Bob (B7) as diagnosed?")));
-        Send(samples::Save({samples::Images{makeLateImage}}, test::SandboxFolder() / "late-image"));
-        ClickProfile(*window, 1);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
-        EXPECT_THAT(boxes.Texts().back(), AllOf(HasSubstr("since you marked it as diagnosed: 1\n"),
-                                                HasSubstr("Now it belongs to Berg, Bob (B7).")));
-    });
-}
-
-TEST_F(QualityControlJourneys, NoStudyIsMarkedUnaskedWhileASlowArchiveHidesWhatOthersHaveChanged) {
-    Work([&] {
-        Choose("Berg, Bo");
-        Execute(command::ViewImages);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->AreImagesShown(); }));
-        const auto views = document->GetViews();
-        auto* const image = *std::ranges::find_if(views, [](auto* view) { return dynamic_cast<DMFrameView*>(view); });
-        archive.Order("fault find delay 6000");
-        const ScriptedMessageBoxes boxes{platform::IDNO};
-        image->OnCmdMsg(command::MarkDiagnosed, 0, {});
-        archive.Order("clear");
-        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("The archive has not told in time")));
-        EXPECT_FALSE(platform::GetCommandState(*image, command::MarkDiagnosed).checked.value_or(false));
-    });
-}
-
 TEST_F(QualityControlJourneys, TwoImagesOfAStudyAreDeleted) {
     const auto chooseImages = [&](std::size_t count, const std::vector<int>& rows) {
         Choose("Hansen, Anna");
@@ -707,7 +607,7 @@ TEST_F(QualityControlJourneys, ImagesThatComeBeforeOrWhileTheirStudyIsCopiedAreN
                                test::SandboxFolder() / "more-images"));
         };
         EXPECT_THAT(CopyToArchive(IDOK, sendMore),
-                    AllOf(HasSubstr("Completed (6/6)"), HasSubstr("\n3 images of Hansen, Anna (A1)")));
+                    AllOf(HasSubstr("Completed (4/4)"), HasSubstr("\n5 images of Hansen, Anna (A1)")));
     });
 }
 
@@ -743,12 +643,11 @@ TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereO
         archive.Order("fault association refuse");
         {
             const ScriptedDialogs user({Click(IDOK)});
-            const ScriptedMessageBoxes boxes{platform::IDYES, platform::IDNO};
+            const ScriptedMessageBoxes boxes{platform::IDNO};
             Execute(command::CopyToArchive);
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 1; }));
             EXPECT_THAT(boxes.Texts(),
-                        ElementsAre(HasSubstr("does not tell whether more images have come"),
-                                    AllOf(HasSubstr("Olsen, Olga"), HasSubstr("does not tell whether"))));
+                        ElementsAre(AllOf(HasSubstr("Olsen, Olga"), HasSubstr("does not tell whether"))));
         }
         archive.Order("clear");
     });
@@ -974,34 +873,6 @@ TEST_F(QualityControlJourneys, WhoCopiesHearsWhoseTheImagesAreAndThatSomebodyHas
         Choose("Berg, Bo");
         EXPECT_THAT(CopyToArchive(IDOK), AllOf(StartsWith("Berg, Bo (B1)"), Not(HasSubstr("Then:"))));
         TellUnfinishedCopies(); // there are none
-    });
-}
-
-TEST_F(QualityControlJourneys, WhoCopiesHearsThatASideWasCorrectedOrAnImageDeletedMeanwhile) {
-    test::PracticeArchive other;
-    const auto corrected =
-        samples::Save({samples::CrThorax({.patient = bo, .matrix = 16})}, test::SandboxFolder() / "corrected");
-    ASSERT_EQ(test::ServerProcess({"dcmodify", "-nb", "-m", "PatientOrientation=R\\F", "1"}, corrected).WaitForEnd(),
-              0);
-    Work([&] {
-        AddArchive(other);
-        archive.Order("fault move delay 200");
-        const auto copy = [&](const std::function<void()>& correct) {
-            return CopyToArchive(IDOK, [&] {
-                EXPECT_TRUE(test::ProcessEventsUntil([&] { return !other.Seen("request").empty(); }));
-                correct();
-            });
-        };
-        Choose("Berg, Bo");
-        EXPECT_THAT(copy([&] { Send(corrected); }), AllOf(HasSubstr("Completed (2/2)"), HasSubstr("L\\F, now R\\F")));
-        other.Order("forget");
-        Choose("Hansen, Anna");
-        const auto deleteFirstImage = [&] {
-            auto* const image =
-                dynamic_cast<DMImage*>(document->GetCurrentWorkList().GetSelectedImageElements().front());
-            DMQCActionDelete("", *document->GetArchiveLocations().GetMasterArchiveLocation(), {image}).Execute();
-        };
-        EXPECT_THAT(copy(deleteFirstImage), HasSubstr("deleted, or moved to another study: 1"));
     });
 }
 

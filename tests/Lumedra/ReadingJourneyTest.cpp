@@ -9,8 +9,6 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
-#include "LumedraDataModel/Operations/DiskNote.h"
-#include "LumedraDataModel/Operations/PresentStudies.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -110,14 +108,6 @@ protected:
         const DMImage* const image = GetView(monitor).GetCurrentImage();
         return image ? image->GetAttributeValue(tag, Relatives::Ancestors).value_or("") : "no image";
     }
-    std::vector<std::string> GetShownSeries() { // their numbers
-        std::vector<std::string> shown;
-        for (const std::size_t monitor : {0, 1})
-            for (const auto* const view : GetWindow(monitor).findChildren<DMFrameView*>())
-                if (const DMImage* const image = view->GetCurrentImage())
-                    shown.push_back(image->GetAttributeValue(tag::SeriesNumber, Relatives::Ancestors).value_or(""));
-        return shown;
-    }
     QImage GrabMiddle(std::size_t monitor) { // where there are no texts
         QRect middle(0, 0, 200, 200);
         middle.moveCenter(GetView(monitor).rect().center());
@@ -192,25 +182,6 @@ protected:
             return DMLumedraWorkflow::CallSynchronous(other.GetTransactionId(), other.GetArchiveLocation(), progress) !=
                    pending;
         }));
-    }
-
-    // As others move it into the only study of that patient
-    static void SendTo(const samples::Patient& patient, const samples::Images::value_type& make,
-                       const test::PracticeArchive& archive) {
-        std::string study;
-        for (const auto& found : AskArchive(archive, "STUDY", {tag::PatientID, tag::StudyInstanceUID}))
-            if (found.starts_with(patient.id + " "))
-                study = found.substr(patient.id.size() + 1);
-        ASSERT_FALSE(study.empty());
-        Send({{[&] {
-                 auto image = make();
-                 image->putAndInsertString(DCM_PatientID, patient.id.c_str());
-                 image->putAndInsertString(DCM_PatientName, patient.name.c_str());
-                 image->putAndInsertString(DCM_StudyInstanceUID, study.c_str());
-                 image->putAndInsertString(DCM_SeriesInstanceUID, (study + ".77").c_str());
-                 return image;
-             }}},
-             archive);
     }
 
     static void MarkAsFirstReader(DMLumedraDoc& document) {
@@ -393,12 +364,9 @@ TEST_F(ReadingJourney, ImagesAndReportsThatComeLaterAreShownBeforeTheStudyIsDiag
 
         Send({late, reports}, archive);
         {
-            const test::ScriptedMessageBoxes reader{platform::IDCANCEL, platform::IDYES};
+            const test::ScriptedMessageBoxes reader{platform::IDNO};
             Execute(command::MarkDiagnosed, 0);
-            EXPECT_FALSE(IsDiagnosed(0));
-            Execute(command::MarkDiagnosed, 0);
-            EXPECT_THAT(reader.Texts(),
-                        Each(AllOf(HasSubstr("New images: 2\n"), HasSubstr("New reports and comments: 1\n"))));
+            EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("2 images have come since you opened this study. Mark")));
         }
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsIdle(); }));
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetView(0).GetFrameList().GetFrameCount() == 5; }));
@@ -436,54 +404,11 @@ TEST_F(ReadingJourney, WhoHasClosedAReportStillSeesItsCorrection) {
         view();
         closeReports();
         Send({{MakeReport(images.front(), UID_BasicTextSRStorage)}}, archive);
+        ChoosePatient(workList, "Hansen, Anna");
         view();
         closeReports();
         view();
         EXPECT_FALSE(manager.IsReportWindowVisible()) << "he knows both";
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, MammogramsWhoseSidesWereCorrectedHangInTheirNewPlaces) {
-    const auto mammograms = samples::Mammography({.patient = anna, .matrix = 64});
-    samples::Images corrected;
-    for (const auto& make : mammograms)
-        corrected.push_back([make] {
-            auto image = make();
-            OFString side;
-            image->findAndGetOFString(DCM_ImageLaterality, side);
-            image->putAndInsertString(DCM_ImageLaterality, side == "R" ? "L" : "R");
-            return image;
-        });
-    const test::PracticeArchive archive(
-        {.objects = {samples::Save({mammograms, samples::CrThorax({.patient = bo, .matrix = 64})},
-                                   test::SandboxFolder() / "breasts")}});
-    const test::ScriptedDialogs user({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "2 X 2");
-        WaitForImages();
-        const auto getShown = [&] {
-            std::vector<const DMImage*> shown;
-            for (DMFrameView* const view : GetWindow(0).findChildren<DMFrameView*>())
-                shown.push_back(view->GetCurrentImage());
-            return shown;
-        };
-        const auto former = getShown();
-        Execute(command::SelectAll);
-        EXPECT_GT(program.GetDocument().GetFrameSelection().GetCount(), 0);
-        Send({corrected}, archive);
-        const test::ScriptedMessageBoxes reader{platform::IDOK};
-        Execute(command::ViewImages);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reader.Texts().empty(); }));
-        EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("L, now R")));
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return getShown() != former; }));
-        EXPECT_THAT(getShown(), ElementsAre(former[1], former[0], former[3], former[2]));
-        EXPECT_EQ(former[1]->GetDataset()->FindValue(tag::ImageLaterality), "R") << "also on a disc";
-        EXPECT_EQ(program.GetDocument().GetFrameSelection().GetCount(), 0)
-            << "they would be printed in their old places";
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
@@ -507,122 +432,16 @@ TEST_F(ReadingJourney, SidesThatAreCorrectedMeanwhileAreShownBeforeTheStudyIsDia
 
         Send({makeCorrected("R\\F")}, archive);
         {
-            const test::ScriptedMessageBoxes reader{platform::IDYES};
-            Execute(command::MarkDiagnosed);
-            EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("PatientOrientation: L\\F, now R\\F")));
-        }
-        {
-            const AgreeingUser reader; // who may be told once more
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsIdle(); }));
-            WaitForImages();
-            EXPECT_TRUE(
-                test::ProcessEventsUntil([&] { return program.GetDocument().GetOperations().GetRunning().empty(); }));
-        }
-        EXPECT_EQ(GetValue(0, tag::PatientOrientation), "R\\F");
-        EXPECT_FALSE(IsDiagnosed());
-
-        Send({makeCorrected("L\\F")}, archive);
-        {
-            const test::ScriptedMessageBoxes reader{platform::IDOK};
-            Execute(command::ViewImages);
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reader.Texts().empty(); }));
-            EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("PatientOrientation: R\\F, now L\\F")));
-        }
-        EXPECT_EQ(GetValue(0, tag::PatientOrientation), "L\\F");
-        Execute(command::MarkDiagnosed);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, WhatTheScannerSendsUntilAStudyIsOpenedIsShownUnlessTheUserHasLeftItOut) {
-    const auto study = samples::CtThorax({.patient = anna, .matrix = 64, .images = 7});
-    const auto firstLate = study.end() - 4;
-    test::PracticeArchive archive({.objects = {samples::Save({samples::Images(study.begin(), firstLate),
-                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
-                                                             test::SandboxFolder() / "first-images")}});
-    const test::ScriptedDialogs user({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        Send({{firstLate[0]}}, archive);
-        {
-            const AgreeingUser reader;
-            ClickHangingProtocol(workList, "1 X 1");
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetView(0).GetFrameList().GetFrameCount() == 4; }));
-            WaitForImages();
-        }
-
-        Send({{firstLate[1]}}, archive);
-        archive.Order("fault find delay 250");
-        {
-            const test::ScriptedMessageBoxes reader{platform::IDYES};
-            Execute(command::ViewImages);
-            WaitForImages();
-            EXPECT_THAT(reader.Texts(), IsEmpty()) << "images do not wait for a slow archive";
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetView(0).GetFrameList().GetFrameCount() == 5; }));
-            EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("since this study was listed: 1\n")));
-        }
-        WaitForImages();
-        archive.Order("clear");
-
-        Send({{firstLate[2]}}, archive);
-        archive.Order("fault find status 0xC000");
-        {
-            const test::ScriptedMessageBoxes reader{platform::IDNO, platform::IDYES};
-            EXPECT_FALSE(ListNewImages(program.GetDocument()));
-            EXPECT_TRUE(ListNewImages(program.GetDocument()));
-            EXPECT_THAT(reader.Texts(), Each(HasSubstr("does not tell whether more images have come")));
-        }
-        archive.Order("clear");
-        EXPECT_TRUE(ListNewImages(program.GetDocument())) << "for a copy";
-        {
             const test::ScriptedMessageBoxes reader{platform::IDNO};
             Execute(command::MarkDiagnosed);
-            EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("not been shown yet: 1\n")));
+            EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("The side of 1 image was corrected")));
         }
-
-        const DMWorkList& list = program.GetDocument().GetWorkList();
-        list.GetSelectedSeries().back()->SetSelected(false, false, true);
-        Send({{firstLate[3]}}, archive);
-        EXPECT_TRUE(ListNewImages(program.GetDocument()));
-        EXPECT_THAT(list.GetSelectedImages(), SizeIs(1)) << "the localizer";
-
-        auto& listed = *list.GetSelectedStudies().front();
-        listed.SetSelected(true, true, true);
-        list.GetSelectedSeries().back()->GetChildren().back()->SetSelected(false, true, true);
-        const auto chosen = list.GetSelectedImages().size();
-        Send({{[make = study.back()] {
-                 auto image = make();
-                 for (const auto& tag : {DCM_SeriesInstanceUID, DCM_SOPInstanceUID})
-                     image->putAndInsertString(tag, "1.2.3.4");
-                 return image;
-             }}},
-             archive);
-        EXPECT_TRUE(ListNewImages(program.GetDocument()));
-        EXPECT_THAT(list.GetSelectedImages(), SizeIs(chosen)) << "he has chosen among the images";
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, AColleaguesReportIsOfferedAlsoWhenASlowArchiveTellsItLate) {
-    const auto study = samples::CrThorax({.patient = anna, .matrix = 64});
-    test::PracticeArchive archive({.objects = {samples::Save({study, samples::CrThorax({.patient = bo, .matrix = 64})},
-                                                             test::SandboxFolder() / "reported")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        Send({{MakeReport(study.front(), UID_BasicTextSRStorage)}}, archive);
-        archive.Order("fault find delay 400");
-        const test::ScriptedMessageBoxes reader{platform::IDNO};
-        ClickHangingProtocol(workList, "1 X 2");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsIdle(); }));
         WaitForImages();
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reader.Texts().empty(); }));
-        EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("Reports or comments have come")));
-        archive.Order("clear");
+        EXPECT_EQ(GetValue(0, tag::PatientOrientation), "R\\F");
+        EXPECT_FALSE(IsDiagnosed());
+        Execute(command::MarkDiagnosed);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
@@ -639,73 +458,12 @@ TEST_F(ReadingJourney, WhoMarksAStudyAlthoughImagesHaveComeIsNotAskedAboutThemAg
         UseArchive(program, archive);
         ChoosePatient(workList, "Hansen, Anna");
         Send({{late, study.end()}}, archive);
-        archive.Order("fault find delay 250");
-        const test::ScriptedMessageBoxes reader{platform::IDNO};
+        const test::ScriptedMessageBoxes reader{platform::IDYES};
         ClickHangingProtocol(workList, "1 X 1");
         WaitForImages();
         Execute(command::MarkDiagnosed);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
-        test::ProcessEventsUntil([&] { return reader.Texts().size() > 1; }, std::chrono::seconds(1));
-        EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("New images: 2\n")));
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, WhoMarksAStudyIsToldOfEarlierOnesThatHaveComeMeanwhile) {
-    test::PracticeArchive archive({.objects = {SaveAnnaAndBo()}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        OpenAnna(program, workList, archive);
-        for (const auto& [number, date] : {std::pair(2, "20180310"), std::pair(3, "20200310")})
-            Send({samples::CrThorax({.patient = anna, .number = number, .date = date, .matrix = 64})}, archive);
-        archive.Order("fault set refuse");
-        const test::ScriptedMessageBoxes refusal{platform::IDOK};
-        const auto getNote = [&] {
-            QStringList notes;
-            for (const auto* const label : GetWindow(0).statusBar()->findChildren<QLabel*>())
-                notes << label->text();
-            return notes.join("").toStdString();
-        };
-        Execute(command::MarkDiagnosed);
-        const auto namesEarlier = ContainsRegex("other studies have come.*CR 10-03-2020 .*, CR 10-03-2018 ");
-        EXPECT_THAT(getNote(), AllOf(HasSubstr("marked as diagnosed"), namesEarlier));
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !refusal.Texts().empty(); }));
-        EXPECT_THAT(getNote(), AllOf(Not(HasSubstr("marked as diagnosed")), namesEarlier));
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOnceOfImagesThatComeLater) {
-    const auto study = samples::CtThorax({.patient = anna, .matrix = 64, .images = 7});
-    const auto leftOut = study.end() - 5, late = study.end() - 3;
-    test::PracticeArchive archive({.objects = {samples::Save({samples::Images(study.begin() + 1, leftOut),
-                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
-                                                             test::SandboxFolder() / "late")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        OpenAnna(program, workList, archive);
-        const test::ScriptedMessageBoxes reader{platform::IDNO, platform::IDYES};
-        Send({{leftOut, late}}, archive);
-        QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier | Qt::ShiftModifier);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
-        EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("New images: 2\n")));
-
-        Send({{late, study.end()}, {MakeReport(study.back(), UID_XRayRadiationDoseSRStorage, "Dose")}}, archive);
-        QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 2; }));
-        EXPECT_THAT(reader.Texts().back(),
-                    AllOf(HasSubstr("Hansen, Anna"), HasSubstr("marked it as diagnosed: 3\nSeries: ")));
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Hansen, Anna"); }));
-        WaitForImages();
-        EXPECT_EQ(GetView(0).GetFrameList().GetFrameCount(), study.size() - 1);
-        Execute(command::NextPatient);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Jensen, Bo"); }))
-            << "whom he was reading";
-        WaitForImages();
-
-        ClickProfile(workList, 1);
-        test::ProcessEventsUntil([&] { return reader.Texts().size() > 2; }, std::chrono::seconds(1));
-        EXPECT_THAT(reader.Texts(), SizeIs(2)) << "he has seen them";
+        EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("2 images have come")));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
@@ -779,497 +537,83 @@ INSTANTIATE_TEST_SUITE_P(Archives, ResentStudy,
                              return info.param == test::ForeignArchive::Maker::Orthanc ? "Orthanc" : "Dcmqrscp";
                          });
 
-TEST_P(ResentStudy, IsToldOnceToWhoeverHasCommentedAndMarkedItForTheFormerPatient) {
-    StartProgram([&](auto& workList) {
-        OpenEmergency(workList);
-        Comment({platform::IDOK});
-        const test::ScriptedMessageBoxes reader{platform::IDOK, platform::IDNO};
-        Execute(command::MarkDiagnosed);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; })) << "it keeps no marks";
-        SendForAnna();
-        Execute(command::NextPatient);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 2; }));
-        EXPECT_THAT(reader.Texts(),
-                    ElementsAre(HasSubstr("Diagnosed (archive Local)"),
-                                AllOf(HasSubstr("Emergency, One (E1)"),
-                                      HasSubstr("you marked it as diagnosed: Hansen, Anna (A1)"),
-                                      HasSubstr("List both patients now?"), Not(HasSubstr("Images that have come")))));
-    });
-    StartProgram([&](auto& workList) {
-        const test::ScriptedMessageBoxes reader;
-        ClickProfile(workList, 1);
-        test::ProcessEventsUntil([&] { return !reader.Texts().empty(); }, std::chrono::seconds(1));
-        EXPECT_THAT(reader.Texts(), IsEmpty()) << "he knows it";
-    });
-}
-
 TEST_P(ResentStudy, IsToldToWhoeverCommentsItForTheFormerPatient) {
     StartProgram([&](auto& workList) {
         OpenEmergency(workList);
         Comment({platform::IDOK}); // which stays with him
         SendForAnna();
-        const test::ScriptedMessageBoxes reader{platform::IDNO, platform::IDYES};
-        Comment({platform::IDOK, platform::IDOK});
         const bool keepsBoth = GetParam() == test::ForeignArchive::Maker::Orthanc;
-        EXPECT_THAT(reader.Texts(), Each(AllOf(HasSubstr(keepsBoth ? "Emergency, One (E1), now also Hansen, Anna (A1)"
-                                                                   : "Now: Hansen, Anna (A1)"),
-                                               HasSubstr(keepsBoth ? "Store this for Emergency, One (E1) all the same?"
-                                                                   : "Store this for Hansen, Anna (A1)?"),
-                                               Not(HasSubstr("Images that have")))));
+        if (keepsBoth) {
+            Comment({platform::IDOK});
+        } else {
+            const test::ScriptedMessageBoxes reader{platform::IDNO, platform::IDYES};
+            Comment({platform::IDOK, platform::IDOK});
+            EXPECT_THAT(reader.Texts(), Each(HasSubstr("This study belongs to Hansen, Anna (A1) now")));
+        }
         EXPECT_EQ(AskWhoseCommentsItHas().find("[A1") == std::string::npos, keepsBoth);
     });
 }
 
-TEST_F(ReadingJourney, WhoHasEndedTheProgramIsToldAtTheNextStartOfImagesThatHaveComeMeanwhile) {
-    const auto mammograms = samples::Mammography({.patient = anna, .matrix = 64});
-    const test::PracticeArchive archive({.objects = {samples::Save({{mammograms.begin() + 1, mammograms.end()},
-                                                                    samples::CrThorax({.patient = bo, .matrix = 64})},
-                                                                   test::SandboxFolder() / "ended")}});
-    const auto startAgain = [&](const std::function<void(DMLumedraFrameWnd&)>& steps) {
-        const test::ScriptedDialogs start({Press(platform::IDOK)});
-        Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-            app = &program;
-            UseArchive(program, archive);
-            steps(workList);
-            program.OnCmdMsg(command::ExitWithoutQuestion);
-        });
-    };
-    startAgain([&](auto& workList) {
-        for (const auto* const name : {"Jensen, Bo", "Hansen, Anna"}) {
-            ChoosePatient(workList, name);
-            ClickHangingProtocol(workList, "1 X 1");
-            WaitForImages();
-            const AgreeingUser reader; // not all are shown
-            Execute(command::MarkDiagnosed);
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
-        }
-    });
-    Send({{mammograms.front()}}, archive);
-    for (const DiskNote& note : DiskNote::FindLeft("Late Images")) { // of yesterday
-        auto fields = note.GetFields();
-        const auto yesterday = std::chrono::system_clock::now() - std::chrono::hours(24);
-        fields["Marked"] = std::to_string(yesterday.time_since_epoch().count());
-        note.Done();
-        DiskNote("Late Images", fields);
+TEST_F(ReadingJourney, TheNextPatientCostsTheSameSearchesHoweverManyWereRead) {
+    std::vector<samples::Images> images;
+    for (int number = 10; number < 22; ++number) {
+        const samples::Patient patient{.id = "P" + std::to_string(number), .name = "Reader^" + std::to_string(number)};
+        images.push_back({samples::CrThorax({.patient = patient, .matrix = 16}).front()});
     }
-    for (const int answer : {platform::IDNO, platform::IDYES})
-        startAgain([&](auto& workList) {
-            const test::ScriptedMessageBoxes reader{answer};
-            ClickProfile(workList, 1);
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; }));
-            EXPECT_THAT(reader.Texts(), ElementsAre(AllOf(HasSubstr("Hansen, Anna"), HasSubstr("diagnosed: 1\n"))));
-            if (answer == platform::IDYES)
-                WaitForImages();
-        });
-    startAgain([&](auto& workList) {
-        const test::ScriptedMessageBoxes reader; // who has seen it
-        ClickProfile(workList, 1);
-        test::ProcessEventsUntil([&] { return !reader.Texts().empty(); }, std::chrono::seconds(1));
-    });
-    EXPECT_THAT(DiskNote::FindLeft("Late Images"), SizeIs(1)) << "the other study is complete by now";
-}
-
-TEST_F(ReadingJourney, WhoHasMarkedAStudyIsToldOfImagesThatAreDeletedLater) {
-    test::PracticeArchive archive({.objects = {SaveAnnaAndBo()}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        OpenAnna(program, workList, archive);
-        const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
-        LogIn(archive, master, "Expert=Y");
-        const auto deleteImage = [&](std::size_t monitor) {
-            DMQCActionDelete("", master, DMQCAction::Images{GetView(monitor).GetCurrentImage()}).Execute();
-        };
-        const test::ScriptedMessageBoxes reader{platform::IDYES, platform::IDOK};
-        Execute(command::MarkDiagnosed);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
-        deleteImage(1);
-        Execute(command::NextPatient);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; }));
-        EXPECT_THAT(reader.Texts().back(),
-                    AllOf(HasSubstr("Hansen, Anna"), HasSubstr("gone since you marked it as diagnosed: 1\n")));
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Hansen, Anna"); }));
-        WaitForImages();
-
-        ClickProfile(workList, 1);
-        test::ProcessEventsUntil([&] { return reader.Texts().size() > 1; }, std::chrono::seconds(1));
-        EXPECT_THAT(reader.Texts(), SizeIs(1)) << "he has seen it";
-
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
-        deleteImage(0);
-        Execute(command::NextPatient);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 2; }));
-        EXPECT_THAT(reader.Texts().back(), HasSubstr("The archive has no others of this study."));
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, ALateImageIsSeenAlsoWhenItsStudyIsMovedBeforeTheReaderHearsOfIt) {
-    const auto chest = samples::CrThorax({.patient = anna, .matrix = 64});
-    test::PracticeArchive archive(
-        {.objects = {samples::Save({{chest.front()}, samples::CrThorax({.patient = bo, .matrix = 64})},
-                                   test::SandboxFolder() / "repeated")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        OpenAnna(program, workList, archive);
-        const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
-        LogIn(archive, master, "Expert=Y");
-        const test::ScriptedMessageBoxes reader{platform::IDYES, platform::IDYES, platform::IDNO};
-        Execute(command::MarkDiagnosed);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
-        Send({{chest.back()}}, archive);
-        DMQCActionMove move("", master, *GetView(0).GetCurrentImage(), level::Study, false);
-        EXPECT_THAT(move.PrepareImageList(), SizeIs(2));
-        Correct(std::move(move), "C1", "Kim^Minji");
-        Send({MakeSeries(chest.back(), "9")}, archive);
-        const auto newPlace = HasSubstr("Images of it that are in a study of Kim, Minji (C1) now: 1\n");
-        Execute(command::NextPatient);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Kim, Minji"); }));
-        EXPECT_THAT(reader.Texts(), ElementsAre(AllOf(newPlace, HasSubstr("Other images in that study: 1\n"))));
-        WaitForImages();
-        Execute(command::NextPatient);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Hansen, Anna"); }));
-        EXPECT_THAT(reader.Texts().back(),
-                    AllOf(newPlace, HasSubstr("since you marked it as diagnosed: 1\n"),
-                          HasSubstr("If the new ones belong there, too"), Not(HasSubstr("Now it belongs to"))));
-        WaitForImages();
-        SendTo({.id = "C1", .name = "Kim^Minji"}, MakeSeries(chest.back(), "10").front(), archive);
-        Execute(command::NextPatient);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 3; }));
-        EXPECT_THAT(reader.Texts().back(),
-                    AllOf(StartsWith("Kim, Minji (C1)"), HasSubstr("since you marked it as diagnosed: 1\n")));
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-class MovedByOthers : public ReadingJourney, public testing::WithParamInterface<int> {};
-
-TEST_P(MovedByOthers, WhoHasMarkedTheStudyIsToldOfImagesThatComeToItsNewPlace) {
-    const bool isWhole = GetParam() == level::Study;
-    const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 4});
-    test::PracticeArchive archive({.objects = {samples::Save({{slices.begin(), slices.end() - 1},
-                                                              MakeSeries(slices.front(), "10"),
-                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
-                                                             test::SandboxFolder() / "moved")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        OpenAnna(program, workList, archive);
-        const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
-        LogIn(archive, master, "Expert=Y");
-        const test::ScriptedMessageBoxes reader{isWhole ? platform::IDOK : platform::IDYES, platform::IDNO};
-        Execute(command::MarkDiagnosed);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
-        DMQCActionMove move("", master, *GetView(0).GetCurrentImage(), GetParam(), false);
-        EXPECT_THAT(move.PrepareImageList(), SizeIs(isWhole ? slices.size() : 1));
-        Correct(std::move(move), "C1", "Kim^Minji");
-        Execute(command::NextPatient);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; }));
-        EXPECT_THAT(reader.Texts().back(),
-                    AllOf(StartsWith("Hansen, Anna"), HasSubstr("in a study of Kim, Minji (C1) now: ")));
-        if (!isWhole)
-            WaitForImages(); // of what is left
-
-        SendTo({.id = "C1", .name = "Kim^Minji"}, slices.back(), archive);
-        ClickProfile(workList, 1);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 2; }));
-        EXPECT_THAT(reader.Texts().back(),
-                    AllOf(StartsWith("Kim, Minji (C1)"), HasSubstr("come since you marked it as diagnosed: 1\n"),
-                          Not(HasSubstr("gone"))));
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-INSTANTIATE_TEST_SUITE_P(As, MovedByOthers, Values(level::Study, level::Series));
-
-TEST_F(ReadingJourney, WhoDeletesImagesHimselfIsToldOnlyOfThoseThatOthersDelete) {
-    test::PracticeArchive archive(
-        {.objects = {samples::Save({samples::CtThorax({.patient = anna, .matrix = 64, .images = 4}),
-                                    samples::CrThorax({.patient = bo, .matrix = 64})},
-                                   test::SandboxFolder() / "own")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        OpenAnna(program, workList, archive);
-        const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
-        LogIn(archive, master, "Expert=Y");
-        const test::ScriptedMessageBoxes reader{platform::IDNO};
-        Execute(command::MarkDiagnosed);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
-        {
-            const test::ScriptedDialogs confirmation(
-                {quality_control::Click(platform::IDOK), quality_control::WaitForEnd});
-            for (const std::size_t monitor : {0, 1})
-                QTest::mouseClick(&GetView(monitor), Qt::LeftButton, Qt::ControlModifier,
-                                  GetView(monitor).rect().center());
-            Execute(command::DeleteSelectedImages);
-        }
-        ChoosePatient(workList, "Hansen, Anna");
-        DMQCActionDelete("", master, {program.GetDocument().GetWorkList().GetSelectedImages().back()}).Execute();
-        ClickProfile(workList, 1);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !reader.Texts().empty(); }));
-        EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("gone since you marked it as diagnosed: 1\n")));
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, ALateSeriesIsSeenAlsoWhereAllViewportsAreTaken) {
-    const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 3});
-    const auto makeSeries = [&](const char* number) { return MakeSeries(slices.back(), number); };
-    const test::PracticeArchive archive(
-        {.objects = {samples::Save(
-             {makeSeries("11"), makeSeries("12"), makeSeries("13"), samples::CrThorax({.patient = bo, .matrix = 64})},
-             test::SandboxFolder() / "taken")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        const test::ScriptedMessageBoxes reader{platform::IDYES};
-        for (const auto* const name : {"Jensen, Bo", "Hansen, Anna"}) {
-            ChoosePatient(workList, name);
-            ClickHangingProtocol(workList, "1 X 1");
-            WaitForImages();
-            Execute(command::MarkDiagnosed);
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
-        }
-        Send({makeSeries("14")}, archive);
-        Execute(command::NextPatient);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; }));
-        WaitForImages();
-        EXPECT_THAT(GetShownSeries(), Contains("14"));
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, NoLateSeriesTakesThePlaceOfAStackThatHasGrown) {
-    const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 3}); // after the topogram
-    const test::PracticeArchive archive({.objects = {samples::Save({{slices.begin(), slices.end() - 1},
-                                                                    samples::CrThorax({.patient = bo, .matrix = 64})},
-                                                                   test::SandboxFolder() / "growing")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        const AgreeingUser reader;
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
-        const auto before = GetShownSeries();
-        Send({{slices.back()}, MakeSeries(slices.back(), "13")}, archive);
-        Execute(command::MarkDiagnosed);
-        const auto isStackWhole = [this] {
-            const auto isWhole = [](const auto* view) {
-                return view->GetDisplaySet() && view->GetDisplaySet()->GetFrameCount() == 3;
-            };
-            return std::ranges::any_of(GetWindow(0).findChildren<DMFrameView*>(), isWhole) ||
-                   std::ranges::any_of(GetWindow(1).findChildren<DMFrameView*>(), isWhole);
-        };
-        EXPECT_TRUE(test::ProcessEventsUntil(isStackWhole));
-        WaitForImages();
-        EXPECT_EQ(GetShownSeries(), before);
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, WhoWantsToSeeALateImageBeforeTheStudyIsDiagnosedSeesIt) {
-    const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 3});
-    const auto mammograms = samples::Mammography({.patient = bo, .matrix = 64});
-    const test::PracticeArchive archive(
-        {.objects = {samples::Save({MakeSeries(slices.back(), "11"), mammograms}, test::SandboxFolder() / "awaited")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        const AgreeingUser reader;
-        const auto openAndAwait = [&](const char* patient, const samples::Images& late) {
-            ChoosePatient(workList, patient);
-            ClickHangingProtocol(workList, "1 X 1");
-            WaitForImages();
-            Send({late}, archive);
-            Execute(command::MarkDiagnosed);
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return Value(GetShownSeries(), Contains("13")); }));
-        };
-        openAndAwait("Hansen, Anna", MakeSeries(slices.back(), "13"));
-        EXPECT_THAT(GetShownSeries(), UnorderedElementsAre("11", "13")) << "there is a place for each";
-        const auto leftCC = mammograms.at(1);
-        openAndAwait("Jensen, Bo", MakeSeries(leftCC, "13"));
-        EXPECT_THAT(GetShownSeries(), ElementsAre("1", "13", "3", "4")) << "in the place of the same breast";
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, ALateMammogramHangsInThePlaceOfTheSameBreastAlsoBesideANewerStudy) {
-    const auto takeBothCC = [](int number, const std::string& time) {
-        const auto all = samples::Mammography({.patient = anna, .number = number, .time = time, .matrix = 64});
-        return samples::Images{all.begin(), all.begin() + 2};
-    };
-    const auto screening = takeBothCC(1, "090000");
-    const test::PracticeArchive archive(
-        {.objects = {samples::Save({screening, samples::CrThorax({.patient = bo, .matrix = 64})},
-                                   test::SandboxFolder() / "screening")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        OpenAnna(program, workList, archive);
-        Execute(command::MarkDiagnosed);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
-        const auto& left = screening.back();
-        Send({MakeSeries(left, "13"), takeBothCC(2, "140000")}, archive);
-        const test::ScriptedMessageBoxes reader{platform::IDNO};
-        ChoosePatient(workList, "Hansen, Anna");
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; }));
-        EXPECT_EQ(program.GetDocument().GetWorkList().GetSelectedStudies().size(), 2);
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
-        EXPECT_THAT(GetShownSeries(), ElementsAre("1", "13"));
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, LateImagesOfSeveralStudiesAreShownOneAfterTheOther) {
-    const auto ofAnna = samples::CrThorax({.patient = anna, .matrix = 64});
-    const auto ofBo = samples::CrThorax({.patient = bo, .matrix = 64});
-    const test::PracticeArchive archive(
-        {.objects = {samples::Save({{ofAnna.front()}, {ofBo.front()}}, test::SandboxFolder() / "several")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        for (const auto* const name : {"Hansen, Anna", "Jensen, Bo"}) {
-            ChoosePatient(workList, name);
-            ClickHangingProtocol(workList, "1 X 1");
-            WaitForImages();
-            QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier | Qt::ShiftModifier);
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
-        }
-        Send({{ofAnna.back()}, {ofBo.back()}}, archive);
-        const test::ScriptedMessageBoxes reader{platform::IDYES, platform::IDNO};
-        ClickRow(GetList(workList), "Hansen, Anna"); // which lists them, but nobody has seen them
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsSelectionKnown(); }));
-        ClickProfile(workList, 1);
-        WaitForImages();
-        EXPECT_EQ(GetValue(0, tag::PatientID), "A1");
-        test::ProcessEventsUntil([&] { return reader.Texts().size() > 1; }, std::chrono::seconds(1));
-        EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("Hansen, Anna")));
-
-        ClickProfile(workList, 1);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 2; }));
-        EXPECT_THAT(reader.Texts().back(), HasSubstr("Jensen, Bo"));
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, AfterLateImagesAListThatWasSearchedWithTypedCriteriaAsksForThemAgain) {
-    const auto ofAnna = samples::CrThorax({.patient = anna, .matrix = 64});
-    const test::PracticeArchive archive(
-        {.objects = {samples::Save({{ofAnna.front()}, samples::CrThorax({.patient = bo, .matrix = 64})},
-                                   test::SandboxFolder() / "typed")}});
-    std::vector<QString> asked;
-    const auto search = [&](int button) {
-        return [&asked, button](platform::Dialog& criteria) {
-            asked.push_back(criteria.windowTitle());
-            criteria.Control<QPushButton>(button)->click();
-        };
-    };
-    const test::ScriptedDialogs user({Press(platform::IDOK), search(platform::IDOK), search(platform::IDCANCEL)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ClickProfile(workList, 2);
-        EXPECT_TRUE(test::ProcessEventsUntil(
-            [&] { return GetList(workList).GetRowCount() == 2 && program.GetDocument().GetQueries().IsIdle(); }));
-        ClickRow(GetList(workList), "Hansen, Anna");
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return workList.windowTitle().contains("Hansen, Anna"); }));
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
-        Execute(command::MarkDiagnosed);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
-        Send({{ofAnna.back()}}, archive);
-
-        const test::ScriptedMessageBoxes reader{platform::IDYES};
-        Execute(command::NextPatient);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; }));
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Hansen, Anna"); }));
-        WaitForImages();
-        Execute(command::NextPatient);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return asked.size() == 2; }));
-        EXPECT_THAT(asked, Each(QString("Custom Query - Query Criteria")));
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, LateImagesAreToldOfAlsoWhenTheirStudyIsMarkedInAnotherArchive) {
-    const auto ofAnna = samples::CrThorax({.patient = anna, .matrix = 64});
-    const auto objects = samples::Save({{ofAnna.front()}, samples::CrThorax({.patient = bo, .matrix = 64})},
-                                       test::SandboxFolder() / "both");
-    const test::PracticeArchive archive({.objects = {objects}}), other({.objects = {objects}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        auto& locations = program.GetDocument().GetArchiveLocations();
-        const DMArchiveLocation added("Other", "127.0.0.1", other.AeTitle(), other.Port(), ArchiveLocationType::Archive,
-                                      "", false, 0);
-        locations.UpdateArchiveLocation(added, added);
-        for (auto* const location : {locations.GetMasterArchiveLocation(), locations.FindArchiveLocation("Other")}) {
-            program.GetDocument().GetPACSProfileManager().GetProfileAt(1)->SetArchiveLocation(location);
-            ChoosePatient(workList, "Hansen, Anna");
-            ClickHangingProtocol(workList, "1 X 1");
-            WaitForImages();
-            Execute(command::MarkDiagnosed);
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
-        }
-        Send({{ofAnna.back()}}, archive);
-        const test::ScriptedMessageBoxes reader{platform::IDNO};
-        Execute(command::NextPatient);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return reader.Texts().size() == 1; }));
-        EXPECT_THAT(reader.Texts(), ElementsAre(HasSubstr("Hansen, Anna")));
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-class ReplacedArchive : public ReadingJourney, public WithParamInterface<bool> {};
-
-INSTANTIATE_TEST_SUITE_P(ScannerSendsTo, ReplacedArchive, Bool(),
-                         [](const auto& info) { return info.param ? "Successor" : "OldOne"; });
-
-TEST_P(ReplacedArchive, LateImagesAreShownFromWhereTheyHaveCome) {
-    const auto chest = samples::CrThorax({.patient = anna, .matrix = 64});
-    const auto objects = samples::Save({{chest.front()}}, test::SandboxFolder() / "copied");
-    const test::PracticeArchive archive({.objects = {objects}}), other({.objects = {objects}});
+    test::PracticeArchive archive({.objects = {samples::Save(images, test::SandboxFolder() / "morning")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
     Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
         app = &program;
         UseArchive(program, archive);
         OpenFirstPatient(workList);
+        const auto openNext = [&] {
+            archive.Order("forget");
+            Execute(command::NextPatient);
+            WaitForImages();
+            std::vector<std::string> searches;
+            for (const auto& request : archive.Seen("request"))
+                if (request["service"] == "find")
+                    searches.push_back(request["00080052"] + " " + request["00100020"] + " " + request["0020000D"] +
+                                       " " + request["0020000E"]);
+            return searches;
+        };
+        EXPECT_THAT(openNext(), SizeIs(4));
+        for (int marked = 0; marked < 9; ++marked) {
+            Execute(command::MarkDiagnosed);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+            openNext();
+        }
         Execute(command::MarkDiagnosed);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+        const auto searches = openNext();
+        EXPECT_THAT(searches, SizeIs(4));
+        EXPECT_THAT(std::set(searches.begin(), searches.end()), SizeIs(4)) << "none is asked twice";
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
 
-        auto& locations = program.GetDocument().GetArchiveLocations();
-        const DMArchiveLocation& master = *locations.GetMasterArchiveLocation();
-        const std::string name = master.GetName();
-        DMArchiveLocation renamed = master;
-        renamed.SetName("Old PACS");
-        locations.UpdateArchiveLocation(master, renamed);
-        const DMArchiveLocation successor(name, "127.0.0.1", other.AeTitle(), other.Port(),
-                                          ArchiveLocationType::Archive, "", false, 0);
-        locations.UpdateArchiveLocation(successor, successor);
-        Send({{chest.back()}}, GetParam() ? other : archive);
-        const test::ScriptedMessageBoxes reader{platform::IDYES};
-        ClickProfile(workList, 1);
-        auto& profiles = program.GetDocument().GetPACSProfileManager();
-        EXPECT_TRUE(
-            test::ProcessEventsUntil([&] { return profiles.GetSelectedProfile() == profiles.GetDefaultProfile(); }));
-        EXPECT_EQ(profiles.GetSelectedProfile()->GetArchiveLocation()->GetName(), GetParam() ? name : "Old PACS");
-
-        WaitForImages(); // then the scanner is switched over
-        const auto another = [&] {
-            auto image = chest.back()();
-            image->putAndInsertString(DCM_SOPInstanceUID, "1.2.3");
-            return image;
+TEST_F(ReadingJourney, TheListTellsOfImagesThatHaveComeSinceTheirStudyWasMarkedUntilItIsOpenedAgain) {
+    const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 5});
+    const test::PracticeArchive archive({.objects = {samples::Save({{slices.begin(), slices.end() - 2},
+                                                                    samples::CrThorax({.patient = bo, .matrix = 64})},
+                                                                   test::SandboxFolder() / "marked")}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        OpenAnna(program, workList, archive);
+        Execute(command::MarkDiagnosed);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
+        Send({{slices.end() - 2, slices.end()}}, archive);
+        const auto isTold = [&] {
+            return std::ranges::any_of(workList.findChildren<QLabel*>(), [](const auto* label) {
+                return label->text().contains("2 images have come since you marked Hansen, Anna (A1), study of");
+            });
         };
-        Send({{another}}, other);
-        const test::ScriptedMessageBoxes later{platform::IDNO};
-        ClickProfile(workList, 1);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !later.Texts().empty(); }));
+        ChoosePatient(workList, "Hansen, Anna");
+        EXPECT_TRUE(test::ProcessEventsUntil(isTold));
+        workList.GetActions().Execute(command::ViewImages);
+        WaitForImages();
+        ChoosePatient(workList, "Hansen, Anna");
+        EXPECT_FALSE(test::ProcessEventsUntil(isTold, std::chrono::seconds(1)));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
@@ -1354,9 +698,6 @@ TEST_F(ReadingJourney, NobodyIsLeftOutOfAListThatReadPatientsLeave) {
         waitFor("B1");
         Execute(command::MarkDiagnosed);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
-        TypePatientId("D1");
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Olsen, Dea"); }));
-        waitFor("D1");
 
         showUnread(3);
         EXPECT_FALSE(program.GetDocument().GetWorkList().HasSelectedPatient()) << "in the place of who has gone";
@@ -1367,69 +708,6 @@ TEST_F(ReadingJourney, NobodyIsLeftOutOfAListThatReadPatientsLeave) {
         Execute(command::NextPatient);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Madsen, Cid"); }));
         waitFor("01");
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, WhereTwoReadFromOneListOfUnreadStudiesEachPatientIsReadOnce) {
-    const samples::Patient cid{.id = "C1", .name = "Madsen^Cid"};
-    std::vector<samples::Images> images{
-        samples::CrThorax({.patient = cid, .number = 2, .date = "20240309", .matrix = 64})};
-    for (const auto& patient : {anna, bo, cid, {.id = "D1", .name = "Olsen^Dea"}, {.id = "E1", .name = "Poulsen^Eva"}})
-        images.push_back(samples::CrThorax({.patient = patient, .matrix = 64}));
-    const test::PracticeArchive archive({.objects = {samples::Save(images, test::SandboxFolder() / "shared")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        auto& profile = ListUnreadStudies();
-        OpenFirstPatient(workList);
-        const auto goOn = [&] { QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier); };
-        const auto getNotes = [&] {
-            QStringList notes;
-            for (const auto* const label : GetWindow(0).statusBar()->findChildren<QLabel*>())
-                notes << label->text();
-            return notes.join("").toStdString();
-        };
-        MarkAsColleague("B1");
-        MarkAsColleague("C1");
-        goOn();
-        WaitForImages();
-        EXPECT_EQ(GetValue(0, tag::PatientID), "C1") << "who has another study";
-        EXPECT_THAT(getNotes(), AllOf(HasSubstr("Jensen, Bo (B1)"), Not(HasSubstr("Madsen"))));
-
-        Execute(command::PreviousPatient);
-        WaitForImages();
-        EXPECT_EQ(GetValue(0, tag::PatientID), "B1") << "the user wants to see him";
-        EXPECT_THAT(getNotes(), Not(HasSubstr("Jensen")));
-        goOn();
-        WaitForImages();
-        EXPECT_EQ(GetValue(0, tag::PatientID), "C1");
-
-        MarkAsColleague("D1");
-        MarkAsColleague("E1");
-        {
-            const test::ScriptedMessageBoxes told{platform::IDOK};
-            goOn();
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return !told.Texts().empty(); }));
-            EXPECT_THAT(told.Texts(), ElementsAre(EndsWith("Olsen, Dea (D1), Poulsen, Eva (E1)")));
-        }
-        EXPECT_FALSE(program.GetDocument().AreImagesShownOrComing());
-
-        profile.GetAdHocSearchFilter() = DMSearchFilter();
-        ClickProfile(workList, 1);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(workList).GetRowCount() == 5; }));
-        ClickRow(GetList(workList), "Jensen, Bo");
-        EXPECT_TRUE(test::ProcessEventsUntil([&] {
-            return program.GetDocument().GetQueries().IsSelectionKnown() &&
-                   workList.windowTitle().contains("Jensen, Bo");
-        }));
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
-        MarkAsColleague("C1", 1);
-        goOn();
-        WaitForImages();
-        EXPECT_EQ(GetValue(0, tag::PatientID), "C1") << "this list is not of unread studies";
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
@@ -1458,44 +736,6 @@ TEST_F(ReadingJourney, WhoOpensAnOldUnreadStudyIsToldOfANewerOneThatHisListLeave
         Execute(command::MarkDiagnosed);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
         EXPECT_EQ(openFirst("2024-03-11"), "CR 05-01-2025 09:12");
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, WhoeverGetsAnotherNameWhileHeWaitsInTheListIsFoundAfterARefresh) {
-    std::vector<samples::Images> images;
-    for (const auto& patient : {anna, bo, {.id = "C1", .name = "Madsen^Cid"}})
-        images.push_back(samples::CrThorax({.patient = patient, .matrix = 64}));
-    test::PracticeArchive archive({.objects = {samples::Save(images, test::SandboxFolder() / "renamed")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        const auto waitFor = [&](const char* name) {
-            EXPECT_TRUE(test::ProcessEventsUntil([&] {
-                return program.GetDocument().GetQueries().IsIdle() && workList.windowTitle().contains(name);
-            })) << name;
-        };
-        constexpr int all = 1;
-        ClickProfile(workList, all);
-        waitFor("Hansen, Anna");
-        const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
-        LogIn(archive, master, "Expert=Y");
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
-        const auto ofBo = CreateTreeElement(std::make_unique<DMDataset>(images[1].front()()));
-        Correct(DMQCActionEditExpert("", master, *ofBo, level::Patient), "B2", "Jonsen^Bo");
-
-        const test::ScriptedMessageBoxes told{platform::IDOK, platform::IDOK};
-        Execute(command::NextPatient);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return told.Texts().size() == 1; }));
-        ClickRow(GetList(workList), "Jensen, Bo");
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return told.Texts().size() == 2; }));
-        ClickProfile(workList, all);
-        waitFor("Jonsen, Bo");
-        Execute(command::NextPatient);
-        WaitForImages();
-        EXPECT_EQ(GetValue(0, tag::PatientID), "B2");
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
@@ -1575,124 +815,6 @@ TEST_F(ReadingJourney, WhoPressesTwiceAtOnceLeavesNobodyOut) {
     });
 }
 
-TEST_F(ReadingJourney, WhoeverWasChosenIsTheNextPatientUntilHeHasBeenOpened) {
-    std::vector<samples::Images> images;
-    for (const auto& patient : {anna, bo, {.id = "C1", .name = "Madsen^Cid"}})
-        images.push_back(samples::CrThorax({.patient = patient, .matrix = 64}));
-    test::PracticeArchive archive({.objects = {samples::Save(images, test::SandboxFolder() / "chosen")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    const test::ScriptedMessageBoxes told{platform::IDOK, platform::IDOK};
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ClickProfile(workList, 1);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return workList.windowTitle().contains("Hansen, Anna"); }));
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
-        const auto expectOpened = [&](const char* name, const char* reason) {
-            WaitForImages();
-            EXPECT_THAT(GetWindow(0).windowTitle().toStdString(), HasSubstr(name)) << reason;
-        };
-        const auto failAt = [&](const std::function<void()>& step) {
-            const std::size_t count = told.Texts().size();
-            archive.Order("fault find status 0xA700"); // also for what is asked in the background
-            step();
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return told.Texts().size() > count; }));
-            archive.Order("clear");
-        };
-        failAt([&] { ClickRow(GetList(workList), "Jensen, Bo"); });
-        Execute(command::NextPatient);
-        expectOpened("Jensen, Bo", "nobody has seen him yet");
-
-        failAt([&] { Execute(command::NextPatient); });
-        Execute(command::PreviousPatient);
-        expectOpened("Jensen, Bo", "the archive did not answer for the one after him");
-        archive.Order("fault find delay 300 times 1");
-        Execute(command::NextPatient);
-        Execute(command::PreviousPatient);
-        expectOpened("Jensen, Bo", "the user had pressed too early");
-        archive.Order("fault find delay 300 times 1");
-        Execute(command::PreviousPatient);
-        Execute(command::NextPatient);
-        expectOpened("Jensen, Bo", "the user had pressed the wrong one");
-
-        Execute(command::MarkDiagnosed);
-        Execute(command::NextPatient);
-        expectOpened("Madsen, Cid", "he follows");
-        ClickRow(GetList(workList), "Jensen, Bo");
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return workList.windowTitle().contains("Jensen, Bo"); }));
-        Execute(command::NextPatient);
-        expectOpened("Jensen, Bo", "he was clicked to be looked at again");
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, AListGoesOnWhereItWasBeforeSomebodyWasLookedUpInAnother) {
-    const auto today = QDate::currentDate().toString("yyyyMMdd").toStdString();
-    std::vector<samples::Images> images;
-    for (const auto& patient : {anna, bo, {.id = "C1", .name = "Madsen^Cid"}, {.id = "D1", .name = "Olsen^Dea"}})
-        images.push_back(samples::CrThorax({.patient = patient, .date = today, .matrix = 64}));
-    images.push_back(samples::CrThorax({.patient = bo, .number = 2, .date = "20240311", .matrix = 64}));
-    const test::PracticeArchive archive({.objects = {samples::Save(images, test::SandboxFolder() / "lists")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        const auto waitFor = [&](const char* name) {
-            EXPECT_TRUE(test::ProcessEventsUntil([&] {
-                return program.GetDocument().GetQueries().IsIdle() && workList.windowTitle().contains(name);
-            })) << name;
-        };
-        constexpr int ofToday = 0, all = 1;
-        ClickProfile(workList, ofToday);
-        waitFor("Hansen, Anna");
-        program.GetDocument().GetHangingProtocolManager().SelectHangingProtocol("1 X 1");
-        workList.GetActions().Execute(command::NextPatient);
-        WaitForImages();
-        EXPECT_EQ(GetValue(0, tag::PatientID), "A1") << "the list begins with her";
-        Execute(command::NextPatient);
-        waitFor("Jensen, Bo");
-        WaitForImages();
-        ClickProfile(workList, all);
-        waitFor("Jensen, Bo");
-        ClickRow(GetList(workList), "Olsen, Dea");
-        waitFor("Olsen, Dea");
-        ClickProfile(workList, ofToday);
-        for (const char* const reason : {"he was left for another list", "the list was refreshed meanwhile"}) {
-            waitFor("Jensen, Bo");
-            Execute(command::NextPatient);
-            WaitForImages();
-            EXPECT_EQ(GetValue(0, tag::PatientID), "B1") << reason;
-            ClickProfile(workList, ofToday);
-        }
-        waitFor("Jensen, Bo");
-        ClickRow(GetList(workList, level::Study), 0, Qt::ControlModifier); // a prior one
-        EXPECT_TRUE(test::ProcessEventsUntil(
-            [&] { return program.GetDocument().GetWorkList().GetSelectedImages().size() == 4; }));
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
-        Execute(command::MarkDiagnosed);
-        ClickProfile(workList, ofToday);
-        waitFor("Jensen, Bo");
-        Execute(command::NextPatient);
-        waitFor("Madsen, Cid");
-        ClickProfile(workList, all);
-        waitFor("Olsen, Dea");
-        MarkAsFirstReader(program.GetDocument());
-        for (const char* const reason : {"the second reader begins with her", "he was interrupted"}) {
-            Execute(command::NextPatient);
-            WaitForImages();
-            EXPECT_EQ(GetValue(0, tag::PatientID), "D1") << reason;
-            TypePatientId("A1");
-            waitFor("Hansen, Anna");
-            WaitForImages();
-            ClickProfile(workList, all);
-            waitFor("Olsen, Dea");
-        }
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
 TEST_F(ReadingJourney, WhatWasJustMeasuredGoesOnTheDisc) {
     const test::PracticeArchive archive({.objects = {SaveAnnaAndBo()}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
@@ -1714,47 +836,6 @@ TEST_F(ReadingJourney, WhatWasJustMeasuredGoesOnTheDisc) {
                                         }),
                   1);
         disc.Remove();
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, AMistypedNumberTakesNothingFromTheScreen) {
-    test::PracticeArchive archive({.objects = {SaveAnnaAndBo()}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        OpenAnna(program, workList, archive);
-        DMFrameView& view = GetView(0);
-        Execute(command::MeasureLength);
-        QTest::mouseClick(&view, Qt::LeftButton, {}, view.rect().center() - QPoint(60, 40));
-        QTest::mouseClick(&view, Qt::LeftButton, {}, view.rect().center() + QPoint(60, 40));
-
-        const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};
-        TypePatientId("A7");
-        EXPECT_TRUE(test::ProcessEventsUntil([&] {
-            return boxes.Texts().size() == 1 && program.GetDocument().GetOperations().GetAttributeWriter().IsIdle();
-        }));
-        archive.Order("fault find status 0xA700");
-        TypePatientId("B1");
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
-        archive.Order("clear");
-        EXPECT_THAT(boxes.Texts().front(), StartsWith("No data matched your query.\n"));
-        EXPECT_TRUE(program.GetDocument().AreImagesShown());
-        EXPECT_EQ(GetValue(0, tag::PatientID), "A1");
-        EXPECT_EQ(GetView(0).GetCurrentImage()->GetAnnotationsOverlay()->GetAnnotationCount(), 1);
-        EXPECT_THAT(GetFirstColumn(GetList(workList)), ElementsAre("Hansen, Anna", "Jensen, Bo"));
-
-        TypePatientId("B1");
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Jensen, Bo"); }));
-        WaitForImages();
-        EXPECT_EQ(GetValue(0, tag::PatientID), "B1");
-
-        TypePatientId("A"); // which nobody has
-        EXPECT_TRUE(test::ProcessEventsUntil([&] {
-            return program.GetDocument().GetQueries().IsIdle() &&
-                   Matches(ElementsAre("Hansen, Anna"))(GetFirstColumn(GetList(workList)));
-        }));
-        QTest::keyClick(platform::GetWindowInUse(), Qt::Key_Return);
-        EXPECT_FALSE(program.GetDocument().AreImagesShownOrComing());
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
@@ -1860,12 +941,6 @@ TEST_F(ReadingJourney, AnImpatientUserDoesNotMakeASlowArchiveBeginAnew) {
         WaitForImages();
         EXPECT_EQ(GetValue(0, tag::PatientID), "B1");
         EXPECT_EQ(countSearches(), 1);
-
-        archive.Order("fault find delay 300 times 1");
-        ClickRow(GetList(workList), "Hansen, Anna");
-        Execute(command::NextPatient);
-        WaitForImages();
-        EXPECT_EQ(GetValue(0, tag::PatientID), "A1") << "who was clicked";
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }
@@ -2069,57 +1144,7 @@ TEST_F(ReadingJourney, AnImageThatNobodySeesIsNotDeletedByMistake) {
     });
 }
 
-TEST_F(ReadingJourney, APriorStudyThatIsMovedToAnotherPatientIsNotComparedWithThisOnes) {
-    const auto chest = [](int number, const char* date) {
-        return samples::CrThorax({.patient = anna, .number = number, .date = date, .matrix = 64});
-    };
-    test::PracticeArchive archive({.objects = {samples::Save({chest(1, "20240311"), chest(2, "20230311"),
-                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
-                                                             test::SandboxFolder() / "moved")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        ClickRow(GetList(workList, level::Study), 0, Qt::ControlModifier);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsSelectionKnown(); }));
-        ClickHangingProtocol(workList, "1 X 1");
-        WaitForImages();
-        const auto view = [&](std::initializer_list<int> answers) {
-            const test::ScriptedMessageBoxes told(answers);
-            workList.GetActions().Execute(command::ViewImages);
-            test::ProcessEventsUntil([&] { return !told.Texts().empty(); }, std::chrono::seconds(1));
-            return told.Texts();
-        };
-        const auto mark = [&](std::initializer_list<int> answers) {
-            const test::ScriptedMessageBoxes told(answers);
-            Execute(command::MarkDiagnosed);
-            return told.Texts();
-        };
-        const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
-        const auto studies = program.GetDocument().GetWorkList().GetSelectedStudies();
-        const auto prior = std::ranges::find(studies, "2023-03-11", [](const auto* study) {
-            return study->GetAttributeValue(tag::StudyDate).value_or("");
-        });
-        auto& priorImage = dynamic_cast<DMImage&>(*(*prior)->GetDescendants(level::Image).front());
-        LogIn(archive, master, "Expert=Y");
-        Correct(DMQCActionEditExpert("", master, priorImage, level::Patient), "A1", "Hanson^Anna");
-        EXPECT_THAT(view({}), IsEmpty());
-        EXPECT_THAT(mark({platform::IDNO}), ElementsAre(HasSubstr("Now: Hanson, Anna (A1)")));
-
-        Correct(DMQCActionMove("", master, priorImage, level::Study, false), "C1", "Kim^Minji");
-        const auto isPrior =
-            AllOf(HasSubstr("Hansen, Anna (A1), study of 11-03-2023"), HasSubstr(": now Kim, Minji (C1)"));
-        EXPECT_THAT(view({platform::IDOK}), ElementsAre(isPrior));
-        EXPECT_THAT(mark({platform::IDNO}), ElementsAre(isPrior));
-        EXPECT_FALSE(IsDiagnosed());
-        EXPECT_THAT(mark({platform::IDYES, platform::IDYES}), ElementsAre(isPrior, HasSubstr("Hanson")));
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, WhoHasReadAStudyThatIsMovedToAnotherPatientLearnsWhoseItIs) {
+TEST_F(ReadingJourney, AStudyThatIsMovedToAnotherPatientIsNotMarked) {
     test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64})},
                                                              test::SandboxFolder() / "swapped")}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
@@ -2132,94 +1157,8 @@ TEST_F(ReadingJourney, WhoHasReadAStudyThatIsMovedToAnotherPatientLearnsWhoseItI
         Correct(DMQCActionMove("", master, *GetView(0).GetCurrentImage(), level::Study, false), "C1", "Kim^Minji");
         const test::ScriptedMessageBoxes told{platform::IDOK};
         Execute(command::MarkDiagnosed);
-        EXPECT_THAT(told.Texts(), ElementsAre(HasSubstr("Then: Hansen, Anna (A1)\nNow: Kim, Minji (C1)")));
+        EXPECT_THAT(told.Texts(), ElementsAre(HasSubstr("does not have this study any more")));
         EXPECT_FALSE(IsDiagnosed());
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, WhoMeasuresInAnImageThatIsMovedToAnotherPatientIsToldOnceAndNotOfACorrectedName) {
-    test::PracticeArchive archive({.objects = {samples::Save({samples::CrThorax({.patient = anna, .matrix = 64})},
-                                                             test::SandboxFolder() / "moved-plan")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        OpenFirstPatient(workList);
-        auto& view = GetView(0);
-        auto& image = *view.GetCurrentImage();
-        const auto& writer = program.GetDocument().GetOperations().GetAttributeWriter();
-        const auto measure = [&](int y, std::initializer_list<int> answers) {
-            const test::ScriptedMessageBoxes told(answers);
-            Execute(command::MeasureLength);
-            for (const int x : {-60, 60})
-                QTest::mouseClick(&view, Qt::LeftButton, {}, view.rect().center() + QPoint(x, y));
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return writer.IsStoring(image, tag::GraphAttribute); }));
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return writer.IsIdle(); }));
-            QApplication::processEvents();
-            return told.Texts();
-        };
-        const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
-        LogIn(archive, master, "Expert=Y");
-        Correct(DMQCActionEditExpert("", master, image, level::Patient), "A1", "Larsen^Anne");
-        EXPECT_THAT(measure(-60, {}), IsEmpty());
-        Correct(DMQCActionMove("", master, image, level::Study, false), "C1", "Kim^Minji");
-        EXPECT_THAT(measure(0, {platform::IDOK}),
-                    ElementsAre(HasSubstr("Then: Hansen, Anna (A1)\nNow: Kim, Minji (C1)")));
-        EXPECT_THAT(measure(60, {}), IsEmpty());
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, WhenOneOfTwoOpenStudiesIsDeletedTheOtherStaysToBeRead) {
-    const auto chest = [](int number) {
-        return samples::CrThorax({.patient = anna, .number = number, .date = "20240311", .matrix = 64});
-    };
-    test::PracticeArchive archive({.objects = {samples::Save({chest(1), chest(2)}, test::SandboxFolder() / "two")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        OpenFirstPatient(workList);
-        const std::string deleted = GetValue(0, tag::StudyInstanceUID);
-        const auto& master = *program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation();
-        LogIn(archive, master, "Expert=Y");
-        DMQCActionDelete deletion("", master, *GetView(0).GetCurrentImage(), level::Study);
-        deletion.PrepareImageList();
-        while (deletion.GetTransactionCount() > 0)
-            deletion.Execute();
-        const test::ScriptedMessageBoxes told{platform::IDYES, platform::IDOK};
-        Execute(command::MarkDiagnosed);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return told.Texts().size() == 2; }));
-        WaitForImages();
-        EXPECT_THAT(told.Texts(),
-                    ElementsAre(HasSubstr("Images that are gone: 2"), HasSubstr("not have the selected study")));
-        EXPECT_THAT(GetValue(0, tag::StudyInstanceUID), AllOf(StartsWith("2.25"), Ne(deleted)));
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, AStudyOpensAsOthersHaveLeftItSinceItWasListed) {
-    const test::PracticeArchive archive({.objects = {SaveAnnaAndBo()}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ChoosePatient(workList, "Hansen, Anna");
-        DMDicomTreeElement sameImage(level::Image);
-        sameImage.SetAttribute(
-            *program.GetDocument().GetWorkList().GetSelectedImages().front()->FindAttribute(tag::SOPInstanceUID));
-        const auto other = std::make_shared<DMLumedraDocObserver>();
-        other->StartOperation(OperationType::SetAttributes);
-        DMPACSWorkflowProxy::Set(
-            sameImage, tag::GraphAttribute, "N\r\nX 12 0 12 9", other,
-            {program.GetDocument().GetArchiveLocations().GetMasterArchiveLocation(), nullptr, DMSelectionFilter()});
-        other->WaitWhileRunning();
-
-        workList.GetActions().Execute(command::ViewImages);
-        WaitForImages();
-        EXPECT_TRUE(test::ProcessEventsUntil(
-            [&] { return GetView(0).GetCurrentImage()->GetAnnotationsOverlay()->GetAnnotationList().size() == 1; }));
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -4,13 +4,13 @@
 #include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/CopiedStudies.h"
-#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Workstation.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
+#include "StudyDataModel/Workflows/StudyNews.h"
 #include "Support/ForeignArchive.h"
 #include "Support/PracticeArchive.h"
 #include "Support/Waiting.h"
@@ -49,6 +49,16 @@ struct ShownPatient {
     std::vector<std::size_t> frames; // in each viewport
 };
 
+void ExpectNoNews(const DMDicomTreeElement& study, DMLumedraDoc& document) {
+    const auto* const archive = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation();
+    const StudyNews news = AskForNews(ListedStudy(study), archive);
+    EXPECT_EQ(news.isTold, archive->GetLocationType() == ArchiveLocationType::Archive);
+    EXPECT_FALSE(news.isGone || news.newOwner);
+    EXPECT_THAT(news.newImages, IsEmpty());
+    EXPECT_THAT(news.goneImages, IsEmpty());
+    EXPECT_THAT(news.imagesWithOtherSide, IsEmpty());
+}
+
 void View(Workstation& workstation, const std::string& source, const std::vector<ShownPatient>& patients) {
     ASSERT_TRUE(workstation.QueryProfile("Local All Archive")) << testing::PrintToString(workstation.errors);
     for (const auto& [id, hangingProtocol, frames] : patients) {
@@ -59,9 +69,8 @@ void View(Workstation& workstation, const std::string& source, const std::vector
         ASSERT_TRUE(workstation.ViewImages(hangingProtocol)) << testing::PrintToString(workstation.errors);
         EXPECT_THAT(workstation.CountShownFrames(), ElementsAreArray(frames));
         auto& document = workstation.GetDocument();
-        const auto& profile = *document.GetPACSProfileManager().GetSelectedProfile();
         for (const auto* const study : document.GetWorkList().GetSelectedStudies())
-            EXPECT_THAT(DMLumedraWorkflow::FindImageChanges(*study, profile, 5s).corrections, IsEmpty());
+            ExpectNoNews(*study, document);
         int monitor = 0;
         for (const auto& picture : workstation.DrawMonitors())
             if (const char* folder = std::getenv("LUMEDRA_PICTURES"))
@@ -181,21 +190,8 @@ TEST(FromQueryToImages, OfAStudyThatTheArchiveHasForTwoPatientsEachShowsHisOwnIm
         for (const auto* image : shown)
             EXPECT_EQ(image->GetDataset()->FindValue(tag::PatientID), patientId);
         auto& study = *document.GetWorkList().GetSelectedStudies().at(0);
-        const auto otherPatients = study.GetOtherPatients();
-        EXPECT_THAT(otherPatients, testing::SizeIs(1)) << "which the viewports tell";
-        const auto findChanges = [&] {
-            return DMLumedraWorkflow::FindImageChanges(study, *document.GetPACSProfileManager().GetSelectedProfile(),
-                                                       5s);
-        };
-        const auto changes = findChanges();
-        EXPECT_THAT(changes.added, IsEmpty());
-        EXPECT_THAT(changes.removed, IsEmpty());
-        EXPECT_THAT(changes.corrections, IsEmpty());
-        study.SetOtherPatients({}); // as if the device had sent it for the other one since
-        const auto resent = findChanges();
-        EXPECT_THAT(resent.corrections, testing::ElementsAre(testing::HasSubstr("now also ")));
-        EXPECT_THAT(resent.added, testing::SizeIs(4 - count)) << "those that only the other one has";
-        study.SetOtherPatients(otherPatients);
+        EXPECT_THAT(study.GetOtherPatients(), testing::SizeIs(1)) << "which the viewports tell";
+        ExpectNoNews(study, document);
     }
 
     // A copy of his images in another archive has nobody else's data.

@@ -142,7 +142,7 @@ TEST(ImageDocuments, TheTextOfAReportIsReadByOtherProgramsAndWorkstations) {
 
 TEST(ImageDocuments, FindingsStandUnderTheirHeadings) {
     const auto image = MakeImage();
-    DMOrthoSRDataset hips(*image, "L\\F");
+    DMOrthoSRDataset hips(*image);
     DMCupWearSRDataset cup(*image, true);
     DMMammoSRDataset breasts(*image);
     const std::tuple<DMSRDataset*, std::vector<std::string>, std::string> cases[] = {

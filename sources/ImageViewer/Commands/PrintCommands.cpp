@@ -6,9 +6,6 @@
 #include "ImageViewer/Views/DMFrameView.h"
 #include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/Operations/FormerPatients.h"
-#include "LumedraDataModel/Operations/OtherCalibrations.h"
-#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
 #include "LumedraInfrastructure/Settings/SingleSettings.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
@@ -143,10 +140,6 @@ void PrintCommands::OnPrint(unsigned id) {
         controller.AddMonitorFrames();
     else
         controller.AddCurrentFrame();
-    const auto images = controller.GetImages();
-    if (!AreAsInArchive({images.begin(), images.end()}, *document.GetPACSProfileManager().GetSelectedProfile()) ||
-        !shown.IsStillShown() || !HaveLatestMeasurements(images, document, "Nothing was printed or exported."))
-        return;
     if (paper)
         controller.PrintPages(*paper);
     else

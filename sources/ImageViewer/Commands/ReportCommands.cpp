@@ -3,9 +3,7 @@
 #include "ImageViewer/Commands/StudyQuestions.h"
 #include "ImageViewer/Views/DMFrameView.h"
 #include "ImageViewer/Views/OrthoOrientation.h"
-#include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/Operations/OtherCalibrations.h"
 #include "LumedraGUI/Dialogs/Reports/DMMammoReportTemplateDialog.h"
 #include "LumedraGUI/Dialogs/Reports/DMMammoTechReportDialog.h"
 #include "LumedraGUI/Dialogs/Reports/DMOrthoReportTemplate.h"
@@ -58,16 +56,7 @@ void ReportCommands::OnUpdateMammographyReport(platform::CommandState& state) {
     state.enabled = image && view.GetLumedraDocument().AreImagesShown() && image->IsBreast();
 }
 
-// The form keeps the lengths that it begins with.
-bool ReportCommands::IsMeasuredAsShown() {
-    const ShownFrame shown(view);
-    return HaveLatestMeasurements({view.GetCurrentImage()}, view.GetLumedraDocument(), "The report was not begun.") &&
-           shown.IsStillShown();
-}
-
 void ReportCommands::OnHipReport() {
-    if (!IsMeasuredAsShown())
-        return;
     const auto* const hips = view.GetTotalHipMeasurement();
     if (hips && AreHipsExchanged(view.GetState().GetFrame(), *hips))
         platform::ShowMessageBox("The sides of this image were corrected after the hips had been measured: right and "
@@ -84,8 +73,6 @@ void ReportCommands::OnUpdateHipReport(platform::CommandState& state) {
 }
 
 void ReportCommands::OnCupWearReport() {
-    if (!IsMeasuredAsShown())
-        return;
     if (const auto* const wear = view.GetCupWearMeasurement())
         DMWearOfTheCupReportTemplate(view.GetLumedraDocument(), *view.GetCurrentImage(), *wear, &view).DoModal();
     else

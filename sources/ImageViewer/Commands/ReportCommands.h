@@ -12,7 +12,6 @@ private:
 
     void OnMammographyReport(unsigned id);
     void OnUpdateMammographyReport(platform::CommandState& state);
-    bool IsMeasuredAsShown(); // else the user is told
     void OnHipReport();
     void OnUpdateHipReport(platform::CommandState& state);
     void OnCupWearReport();

@@ -4,28 +4,23 @@ class DMDicomTreeElement;
 class DMDisplaySetManager;
 class DMFrameView;
 class DMLumedraDoc;
-struct ImageChanges;
+struct StudyNews;
 
-// The viewport whose study a command means: the clicked one. When that is empty, one with the newest study. Null when
-// the user has to say which one he means, as when there are two of one day.
-DMFrameView* FindViewOfStudy(DMFrameView& clicked);
+// The study that a command means: that of the clicked viewport. When this is empty, it is the only open one of the
+// newest day. Null when the user has to say which one he means.
+DMDicomTreeElement* FindStudyMeant(const DMFrameView& clicked);
 
 // Whoever has looked at the prior study last means the newest one all the same, so he is asked. The question names the
 // date of the prior one.
 bool IsStudyMeant(DMFrameView& view, unsigned question);
 
-// The user is asked when magnified views, say, still wait behind the standard ones.
-bool IsStudyRead(DMFrameView& view);
+// Whether the study shall get the mark, or lose the one that it has. The user is asked once at most: about all that he
+// has not seen of it, and what has become of it in the archive since he opened it. What has come is shown when he does
+// not want to mark it so. While he is asked, it may leave the work list.
+bool ConfirmsMark(DMDicomTreeElement& study, DMLumedraDoc& document, StudyNews& news);
+bool ConfirmsLossOfMark(const DMDicomTreeElement& study, DMLumedraDoc& document);
 
 // Who has selected all images of a series while some were still to come is told how many he would go on without.
 bool IsSelectionComplete(DMLumedraDoc& document);
 // So is who means all opened images of a patient.
 bool AreOpenedImagesLoaded(DMDicomTreeElement& patient, const DMDisplaySetManager& opened);
-
-// A study that was marked as diagnosed by a wrong key would never be read.
-bool WithdrawsDiagnosed(DMFrameView& view);
-
-// The scanner may have sent more images since the study was opened, quality control may have moved some, other readers
-// may have corrected what is measured in them. False when the user wants or has to see the study as it is now, which is
-// shown then, or gives up the marking. Else the changes are those that he marks it with, as far as the archive tells.
-bool IsStudyUnchanged(DMFrameView& view, ImageChanges& changes);

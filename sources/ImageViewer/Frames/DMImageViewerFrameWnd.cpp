@@ -32,14 +32,11 @@
 using namespace std::chrono_literals;
 
 DMImageViewerFrameWnd::DMImageViewerFrameWnd()
-    : passedOver(new QLabel(statusBar())),
-      noteOnMark(new QLabel(statusBar())),
+    : noteOnMark(new QLabel(statusBar())),
       selectedFrames(new QLabel(statusBar())),
       noteOnMarkEnd(new QTimer(noteOnMark)) {
-    for (QLabel* const note : {passedOver, noteOnMark}) {
-        note->setMinimumWidth(1); // it must not widen the window
-        statusBar()->addPermanentWidget(note);
-    }
+    noteOnMark->setMinimumWidth(1); // it must not widen the window
+    statusBar()->addPermanentWidget(noteOnMark);
     noteOnMarkEnd->setSingleShot(true);
     noteOnMarkEnd->setInterval(1min);
     connect(noteOnMarkEnd, &QTimer::timeout, noteOnMark, &QLabel::clear);
@@ -148,7 +145,6 @@ void DMImageViewerFrameWnd::DestroyViewTree() {
 void DMImageViewerFrameWnd::ShowEmptyView() {
     DestroyViewTree();
     ShowSingleView(*new DMEmptyView({&GetLumedraDocument(), this}, this));
-    passedOver->clear();
     if (!noteOnMarkEnd->isActive())
         noteOnMarkEnd->start();
 }
@@ -185,20 +181,11 @@ void DMImageViewerFrameWnd::OnUpdateEnlargeViewport(platform::CommandState& stat
     state.enabled = dynamic_cast<DMThinFrameSplitterWnd*>(centralWidget()) != nullptr;
 }
 
-void DMImageViewerFrameWnd::ShowNote(QLabel& label, const std::string& text) {
-    label.setText(QString::fromStdString(text));
-    if (!text.empty() && isVisible() && !statusBar()->isVisible())
-        QToolTip::showText(QCursor::pos(), label.text(), this);
-}
-
 void DMImageViewerFrameWnd::ShowNoteOnMark(const std::string& text) {
-    ShowNote(*noteOnMark, text);
+    noteOnMark->setText(QString::fromStdString(text));
+    if (isVisible() && !statusBar()->isVisible())
+        QToolTip::showText(QCursor::pos(), noteOnMark->text(), this);
     noteOnMarkEnd->stop();
-}
-
-void DMImageViewerFrameWnd::ShowPassedOver(const std::string& patients) {
-    if (passedOver->text().toStdString() != patients)
-        ShowNote(*passedOver, patients);
 }
 
 void DMImageViewerFrameWnd::SetSelectedFrameCount(int count) {

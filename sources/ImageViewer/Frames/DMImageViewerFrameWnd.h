@@ -14,7 +14,6 @@ public:
     void ShowEmptyView(); // in place of all images, which may be deleted then
     // Until the next one is marked as diagnosed, or other images have been there for a while.
     void ShowNoteOnMark(const std::string& text);
-    void ShowPassedOver(const std::string& patients); // until there are other images
     void SetSelectedFrameCount(int count);
     bool RefreshPictorialIndex();
     bool HasEnlargedViewport() const { return !enlargedView.isNull(); } // which has the whole window
@@ -38,11 +37,10 @@ private:
     void ShowSingleView(platform::View& view);
     void BeginWith(platform::View& view);
     void FillPresetsMenu(QMenu& menu);
-    void ShowNote(QLabel& label, const std::string& text);
     void OnEnlargeViewport();
     void OnUpdateEnlargeViewport(platform::CommandState& state);
 
-    QLabel *passedOver, *noteOnMark, *selectedFrames;
+    QLabel *noteOnMark, *selectedFrames;
     QTimer* const noteOnMarkEnd;
     QPointer<platform::View> enlargedView;
 };

@@ -11,8 +11,6 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
-#include "LumedraDataModel/Operations/FormerPatients.h"
-#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMSelected3DViewerSetting.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
@@ -101,15 +99,11 @@ std::vector<DMImage*> ViewerPrograms::ChooseImages() const {
     return view ? GetEachOnce(GetImages(*view->GetDisplaySet())) : std::vector<DMImage*>();
 }
 
-bool ViewerPrograms::MayHandOver(const std::vector<DMDicomTreeElement*>& elements) const {
-    return AreAsInArchive(elements, *frame.GetLumedraDocument().GetPACSProfileManager().GetSelectedProfile());
-}
-
 void ViewerPrograms::StartSelected3DViewer() {
     const std::string viewer = GetSelected3DViewer();
     const bool hasServer = Contains(viewer, "Terarecon"); // which has the images
     const auto images = hasServer ? std::vector{FindActiveView()->GetCurrentImage()} : ChooseImages();
-    if (images.empty() || !MayHandOver({images.begin(), images.end()}))
+    if (images.empty())
         return;
     if (hasServer)
         StartTerarecon(*images.front());
@@ -128,8 +122,7 @@ void ViewerPrograms::OnUpdateStartSelected3DViewer(platform::CommandState& state
 
 void ViewerPrograms::OnReview() {
     // The work list may have gone on to others.
-    if (const auto studies = frame.GetLumedraDocument().GetDisplaySets().GetStudies(); MayHandOver(studies))
-        LaunchReview(studies);
+    LaunchReview(frame.GetLumedraDocument().GetDisplaySets().GetStudies());
 }
 
 void ViewerPrograms::OnUpdateReview(platform::CommandState& state) {

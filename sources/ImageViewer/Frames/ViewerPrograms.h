@@ -22,8 +22,7 @@ private:
     void OnUpdateReview(platform::CommandState& state);
 
     std::vector<DMImage*> ChooseImages() const; // none: the user does not want them
-    bool MayHandOver(const std::vector<DMDicomTreeElement*>& elements) const;
-    DMFrameViewBase* FindActiveView() const; // null when it shows no image
+    DMFrameViewBase* FindActiveView() const;    // null when it shows no image
 
     DMImageViewerFrameWnd& frame;
 };

@@ -119,14 +119,6 @@ void DMPrintController::AddMonitorFrames() {
     showsMonitor = true;
 }
 
-std::vector<DMImage*> DMPrintController::GetImages() const {
-    std::vector<DMImage*> images;
-    for (const auto& frame : frames)
-        if (DMImage* const image = frame->GetImage())
-            images.push_back(image);
-    return images;
-}
-
 // Pages
 
 std::size_t DMPrintController::CountFramesPerPage() const {

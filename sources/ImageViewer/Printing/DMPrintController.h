@@ -27,7 +27,6 @@ public:
     void AddSelectedFrames(); // that the user has marked, in his order
     void AddMonitorFrames();  // all that the window shows, in the places where it does
 
-    std::vector<DMImage*> GetImages() const; // that are still there
     int GetPageCount() const;
     DMExporter& GetExporter() { return *exporter; }
     void ExportPages();

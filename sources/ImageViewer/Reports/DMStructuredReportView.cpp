@@ -3,9 +3,6 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
-#include "LumedraDataModel/Operations/FormerPatients.h"
-#include "LumedraDataModel/Operations/PresentStudies.h"
-#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Errors/Log.h"
@@ -29,12 +26,9 @@
 namespace {
 
 // What cannot be read is told in its place: the user has to know that there is a report.
-QString Render(const DMImage& image, bool areSidesCorrected) {
-    constexpr const char* correction = "The sides of an image were corrected after this report was written: what it "
-                                       "calls right may be left, and what it calls left may be right.";
+QString Render(const DMImage& image) {
     try {
-        return QString::fromStdString(
-            DMDicomStructuredReport(*image.GetDataset()).RenderHtml(areSidesCorrected ? correction : ""));
+        return QString::fromStdString(DMDicomStructuredReport(*image.GetDataset()).RenderHtml());
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
         return "<p>This report cannot be shown.</p><p>" +
@@ -107,8 +101,6 @@ void DMStructuredReportView::OnUpdate(View*, int hint, platform::Payload* payloa
     case 0:
     case hint::DisplaySetsChanged:
         return TakeReports();
-    case hint::ElementsLoaded: // with what was corrected in the archive meanwhile
-        return ShowReport();
     case hint::ElementsRemoved:
         reports.ReleaseElementsBelow(GetPayload<DMRemovalHint>(payload).ancestor);
         return ShowReport();
@@ -122,34 +114,15 @@ void DMStructuredReportView::TakeReports() {
         for (const auto& frame : displaySet->GetFrameList())
             if (frame->GetImage()->IsStructuredReport() && !frame->GetImage()->IsMammoTechnicianReport())
                 reports.AddFrame(std::make_unique<DMFrame>(*frame));
-    if (reports.GetFrameCount() != former) {
-        presentPatient = nullptr;
-        presentStudies.reset();
-        if (!hasNavigated)
-            reports.GoToFirst();
-    }
+    if (reports.GetFrameCount() != former && !hasNavigated)
+        reports.GoToFirst();
     ShowReport();
-}
-
-// Where the image is not open, the archive is asked.
-bool DMStructuredReportView::HasCorrectedSides(const DMImage& report) {
-    if (const auto told = AreSidesCorrected(report, *report.GetAncestor(level::Patient)))
-        return *told;
-    if (!presentStudies)
-        presentStudies = std::make_unique<PresentStudies>(*static_cast<DMLumedraDoc*>(GetDocument()),
-                                                          [this](DMDicomTreeElement&, DMDicomTreeElement& present) {
-                                                              presentPatient = present.GetParent();
-                                                              ShowReport();
-                                                          });
-    return presentPatient && AreSidesCorrected(report, *presentPatient).value_or(false);
 }
 
 void DMStructuredReportView::ShowReport() {
     const DMImage* const report = reports.HasFrames() ? reports.GetCurrentFrame()->GetImage() : nullptr;
-    const bool areSidesCorrected = report && HasCorrectedSides(*report); // the image may come after the report
-    const bool isOther = report != std::exchange(shownReport, report);
-    if (areSidesCorrected != std::exchange(tellsCorrectedSides, areSidesCorrected) || isOther)
-        page->setHtml(report ? Render(*report, areSidesCorrected) : QString()); // else he goes on reading where he is
+    if (report != std::exchange(shownReport, report)) // else the user goes on reading where he is
+        page->setHtml(report ? Render(*report) : QString());
     if (report)
         place->setText(QString("Report %1 of %2").arg(reports.GetCurrentIndex() + 1).arg(reports.GetFrameCount()));
     place->setVisible(reports.GetFrameCount() > 1);
@@ -176,10 +149,6 @@ void DMStructuredReportView::OnPrint() {
         return;
     QPrinter printer;
     if (!AskForPrinter(printer, window()) || !shownReport)
-        return;
-    auto& document = *static_cast<DMLumedraDoc*>(GetDocument());
-    // While he is asked, it may go.
-    if (!IsReportUpToDate(*shownReport, *document.GetPACSProfileManager().GetSelectedProfile()) || !shownReport)
         return;
     platform::BringToFront(*window()); // a message belongs to it, and would else lie behind it
     Print(printer);

@@ -3,8 +3,6 @@
 #include "Platform/Windows/View.h"
 #include "StudyDataModel/Images/DMNavigatableFrameList.h"
 
-class DMDicomTreeElement;
-class PresentStudies;
 class QLabel;
 class QPrinter;
 class QTextBrowser;
@@ -25,7 +23,6 @@ private:
 
     void TakeReports();
     void ShowReport();
-    bool HasCorrectedSides(const DMImage& report);
     void GoTo(bool (DMNavigatableFrameList::*step)());
 
     void OnFirst() { GoTo(&DMNavigatableFrameList::GoToFirst); }
@@ -40,9 +37,6 @@ private:
     DMNavigatableFrameList reports;
     bool hasNavigated = false; // the user has chosen the one that he reads
     const DMImage* shownReport = nullptr;
-    bool tellsCorrectedSides = false;
-    std::unique_ptr<PresentStudies> presentStudies; // asked for the sides of images that are not open
-    DMDicomTreeElement* presentPatient = nullptr;   // theirs, as soon as one is known
-    QLabel* place;                                  // among several reports, which may contradict each other
+    QLabel* place; // among several reports, which may contradict each other
     QTextBrowser* page;
 };

@@ -50,19 +50,6 @@ void OtherStudyDisplayed(const std::string& displayed, const std::string& select
                              selected + ".\n\nPlease view the images that you want to dictate.");
 }
 
-bool AskStudyChanged(std::size_t goneImages, const std::set<std::string>& corrections) {
-    std::string changes;
-    if (goneImages > 0)
-        changes = "Images that have gone from this study since you opened it: " + std::to_string(goneImages) +
-                  "\nQuality control may have moved them to another patient, or deleted them.\n\n";
-    for (const std::string& correction : corrections)
-        changes += "Corrected since you opened this study: " + correction + "\n\n";
-    return platform::ShowMessageBox({.text = changes + "Start the dictation all the same?",
-                                     .buttons = MessageBoxButtons::YesNo,
-                                     .icon = platform::MessageBoxIcon::Question,
-                                     .defaultIsNo = true}) == platform::IDYES;
-}
-
 void NoStudiesForPatient() {
     Show(text::NoStudiesForPatient);
 }

@@ -12,8 +12,6 @@ namespace DMSpeechMessage {
 void SelectPatientFirst();
 void NoDisplayedPatient();
 void OtherStudyDisplayed(const std::string& displayed, const std::string& selected);
-// Since the user has opened it; whether he wants to dictate all the same
-bool AskStudyChanged(std::size_t goneImages, const std::set<std::string>& corrections);
 void NoStudiesForPatient();
 void AccessionNotDisplayed(const std::string& accessionNumber);
 void DisplayedAccessionMismatch(const std::string& displayed, const std::string& wanted);

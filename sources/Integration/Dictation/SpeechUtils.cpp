@@ -1,7 +1,6 @@
 #include "Integration/Dictation/SpeechUtils.h"
 
 #include "DicomDataModel/DataSets/DicomFormat.h"
-#include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "Integration/Dictation/DMDiagnosedStatus.h"
 #include "Integration/Dictation/DMSpeechMessage.h"
 #include "Integration/Dictation/SpeechState.h"
@@ -9,15 +8,11 @@
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
-#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
-#include "LumedraDataModel/Operations/FormerPatients.h"
-#include "LumedraDataModel/Operations/LateImages.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
-#include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
 #include "StudyDataModel/Hanging/DMDisplaySet.h"
@@ -25,8 +20,6 @@
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <QApplication>
-
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -87,34 +80,6 @@ bool CheckAnyIsDisplayed(const std::vector<const DMDicomTreeElement*>& studies, 
     return false;
 }
 
-// The user may be looking at images that are another patient's by now, or were corrected.
-bool IsStillAsOpened(const DMDicomTreeElement& patient, DMLumedraDoc& document) {
-    const DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
-    std::vector<platform::WeakPointer<DMDicomTreeElement>> studies; // while the user waits, they may go
-    for (const auto displayed = GetDisplayedStudies(document); const auto& study : patient.GetChildren())
-        if (std::ranges::find(displayed, study.get()) != displayed.end())
-            studies.emplace_back(study.get());
-    std::size_t gone = 0;
-    std::set<std::string> corrections;
-    std::optional<PatientChange> newPatient;
-    try {
-        for (const auto& study : studies)
-            if (study.Get()) {
-                auto changes = DMLumedraWorkflow::FindImageChanges(*study.Get(), profile, 5s);
-                corrections.merge(changes.corrections);
-                gone += changes.removed.size();
-                if (changes.patient)
-                    newPatient = changes.patient;
-            }
-    } catch (const DMException& exception) { // he can dictate also while the archive is away
-        LogException(LogLevel::Warn, exception);
-        return exception.GetErrorCode() != DMDicomErrorCode::USER_CANCELLED;
-    }
-    if (newPatient && !ConfirmsNewPatient(*newPatient, "Dictate for " + newPatient->former + " all the same?"))
-        return false;
-    return (gone == 0 && corrections.empty()) || DMSpeechMessage::AskStudyChanged(gone, corrections);
-}
-
 // A study that is listed twice is left as it is.
 void ShowDiagnosed(DMLumedraDoc& document, const std::string& studyInstanceUid) {
     auto studies = document.GetWorkList().GetStudies();
@@ -123,7 +88,6 @@ void ShowDiagnosed(DMLumedraDoc& document, const std::string& studyInstanceUid) 
     if (studies.size() != 1)
         return;
     studies.front()->SetAttributeValue(tag::Diagnosed, "Y");
-    document.GetLateImages().Follow(*studies.front());
     DMDicomHint hint(level::Patient);
     document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
 }
@@ -159,7 +123,7 @@ std::optional<DMSpeechPatient> SpeechUtils::CollectPatient() const {
     patient.person = patient.GetStudies().front().person;
     if (const auto* const location = document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation())
         patient.archive = *location;
-    return IsStillAsOpened(*selected, document) ? std::optional(std::move(patient)) : std::nullopt;
+    return patient;
 }
 
 std::string SpeechUtils::DescribeSelectedPatient() const {

@@ -113,7 +113,6 @@ AttributeChange::AttributeChange(DMDicomTreeElement& changed, DMDicomAttribute n
     else if (known)
         former = known;
     CopyKey(changed, key);
-    knownPatient = GetPatient();
     WriteNote();
 }
 
@@ -139,7 +138,6 @@ AttributeChange::AttributeChange(const DiskNote& left)
         } else if (const auto tag = ParseHexTag(fieldName)) {
             key.SetAttributeValue(tag, value);
         }
-    knownPatient = GetPatient();
     if (values.empty())
         throw DMException(DMBasicErrorCode::ARGUMENT_INVALID, "A noted change has no value.\n");
     if (left.GetFields().contains(field::formerValue))
@@ -314,18 +312,6 @@ std::string AttributeChange::GetStoredValue() const {
 
 bool AttributeChange::HasGivenWay() const {
     return !attribute.HasTag(tag::GraphAttribute) && !GivesWay() && GetStoredValue() != attribute.GetValue();
-}
-
-AttributeChange::Patient AttributeChange::GetPatient() const {
-    return {FindValue(key, tag::PatientID).value_or(""), FindValue(key, tag::PatientName).value_or("")};
-}
-
-// One whose name was corrected is still the same.
-std::optional<PatientChange> AttributeChange::FindNewPatient() const {
-    const Patient present = GetPatient();
-    if (knownPatient.id.empty() || present.id == knownPatient.id)
-        return std::nullopt;
-    return PatientChange{FormatPatient(knownPatient.name, knownPatient.id), FormatPatient(present.name, present.id)};
 }
 
 void AttributeChange::Restore(DMDicomTreeElement& target) {

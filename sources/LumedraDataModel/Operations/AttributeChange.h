@@ -5,7 +5,6 @@
 #include "LumedraDataModel/Operations/DiskNote.h"
 #include "StudyDataModel/Annotations/AnnotationsMerge.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
-#include "StudyDataModel/Workflows/ImageChanges.h"
 
 #include <chrono>
 #include <memory>
@@ -60,7 +59,6 @@ public:
     // Once the archive has answered:
     std::string GetStoredValue() const; // perhaps with the changes of others
     bool HasGivenWay() const;           // to what somebody else has stored since the user has seen the former value
-    std::optional<PatientChange> FindNewPatient() const; // whom the image was moved to since the user opened it
 
     // For an element that has come anew, and has not got the value. End takes it back when the archive refuses it.
     void Restore(DMDicomTreeElement& target);
@@ -81,20 +79,13 @@ private:
         std::optional<std::string> former; // as the archive has told it
     };
 
-    struct Patient {
-        std::string id;
-        std::string name;
-    };
-
     AttributeChange(const AttributeChange& annotations, const DMDicomAttribute& calibration);
-    Patient GetPatient() const; // as the key has him, who follows the archive
     bool MayReplaceThatOfOthers() const;
     void WriteNote();
     void TakeBack() const;
 
     platform::WeakPointer<DMDicomTreeElement> element;
     DMDicomTreeElement key;
-    Patient knownPatient; // to the user
     DMDicomAttribute attribute;
     DMArchiveLocation location;
     std::string description;

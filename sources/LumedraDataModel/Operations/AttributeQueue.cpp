@@ -3,7 +3,6 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
-#include "LumedraDataModel/Operations/FormerPatients.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
@@ -49,7 +48,6 @@ public:
     }
 
     void OnResult(DMDicomTreeElement*) override {
-        TellNewPatient();
         if (!queue.sent->HasGivenWay())
             return OnStored();
         const DMException reason(DMBasicErrorCode::FUNCTION_FAILED,
@@ -96,20 +94,6 @@ private:
             queue.unstored.clear();
         }
         queue.OnEnd(nullptr);
-    }
-
-    // Once for all that the user changes in the study. What is only looked at again he has left, perhaps long ago.
-    void TellNewPatient() {
-        const auto patient = queue.sent->FindNewPatient();
-        if (!patient || queue.sent->GetLooks() > 0)
-            return;
-        const auto study = queue.sent->GetKey().GetAttributeValue(tag::StudyInstanceUID).value_or("");
-        if (!queue.toldPatients.emplace(study, patient->present).second)
-            return;
-        const std::string text = DescribeNewPatient(*patient, "an image that you have changed") +
-                                 "What you draw, measure or calibrate there is stored for " + patient->present +
-                                 ". Refresh the work list, and open the image again.";
-        DMLumedraDocObserver::OnError(DMException(DMBasicErrorCode::OBJECT_INVALID, text), nullptr);
     }
 
     // A refusal stays, all else may pass.

@@ -79,7 +79,6 @@ private:
     bool isLackTold = false;                       // that the archive stores no marks
     std::optional<bool> storesMarks, storesValues; // such as "Diagnosed"; none: it has not shown it yet
     // The user knows that images of these studies, told by their UIDs, belong to these patients by now.
-    std::set<std::pair<std::string, std::string>> toldPatients;
 
     Changes unstored; // the archive has no service for these marks: they last as long as the session
     Changes stored;   // some time ago

@@ -8,7 +8,6 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
-#include "Platform/Windows/UserWait.h"
 
 #include <set>
 
@@ -78,8 +77,6 @@ std::string CopiedStudies::DescribeDifferences() const {
         const auto here = FindIn(source);
         differences = DescribeNewPatients(here);
         if (differences.empty())
-            differences = DescribeCorrections();
-        if (differences.empty())
             differences = DescribeWhatWasKept(here, FindIn(destination));
         const StudiesOfImages present = FindStudiesOfImages(images, destination, 5s);
         if (differences.empty() && MayHaveReplaced(present))
@@ -110,32 +107,6 @@ std::string CopiedStudies::DescribeNewPatients(const std::vector<OwnedStudy>& pr
                               destination.GetName() +
                               " may have some images with the former data, and some with the new ones:" + text +
                               "\nHave the study deleted from " + destination.GetName() + ", and copy it again.";
-}
-
-std::string CopiedStudies::DescribeCorrections() const {
-    std::set<std::string> corrections;
-    std::ptrdiff_t gone = 0;
-    try {
-        platform::RunInBackground("Asking " + source.GetName() + "...", [&](const std::stop_token& stop) {
-            for (const auto& ask : known.askSource) {
-                ImageChanges changes = ask(stop);
-                corrections.merge(changes.corrections);
-                gone += std::ranges::count_if(images,
-                                              [&](const auto& image) { return changes.removed.contains(image.first); });
-            }
-        });
-    } catch (const DMException& exception) {
-        LogUnlessCancelled(exception);
-    }
-    if (gone > 0)
-        corrections.insert("Images that were deleted, or moved to another study: " + std::to_string(gone));
-    std::string text;
-    for (const auto& correction : corrections)
-        text += "\n" + correction;
-    return text.empty()
-               ? ""
-               : "\n\nMeanwhile this was corrected in " + source.GetName() + ":" + text + "\n" + destination.GetName() +
-                     " may have it as it was before. Have the study deleted there, and copy it again.";
 }
 
 // Many archives answer "stored" to an image that they have already, and keep theirs.

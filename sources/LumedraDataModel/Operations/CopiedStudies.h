@@ -4,7 +4,6 @@
 #include "LumedraDataModel/Operations/OwnedStudy.h"
 #include "LumedraDataModel/Operations/WholeStudies.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
-#include "StudyDataModel/Workflows/ImageChanges.h"
 
 #include <map>
 #include <string>
@@ -15,10 +14,9 @@ class DMPACSProfile;
 
 // What is known before a copy, as far as the archives tell.
 struct BeforeCopy {
-    bool hasStudies = false;              // the destination has some of them
-    bool hasOtherPatients = false;        // for some of these
-    StudiesOfImages images;               // that it has, also in other studies
-    std::vector<AskForChanges> askSource; // what has changed there since
+    bool hasStudies = false;       // the destination has some of them
+    bool hasOtherPatients = false; // for some of these
+    StudiesOfImages images;        // that it has, also in other studies
 };
 
 // What a copy takes to another archive, as it was in the beginning: by the end the work list may show something else.
@@ -38,7 +36,6 @@ public:
 private:
     std::vector<OwnedStudy> FindIn(const DMArchiveLocation& archive) const; // none when it does not tell
     std::string DescribeNewPatients(const std::vector<OwnedStudy>& present) const;
-    std::string DescribeCorrections() const;
     std::string DescribeWhatWasKept(const std::vector<OwnedStudy>& here, const std::vector<OwnedStudy>& there) const;
     bool MayHaveReplaced(const StudiesOfImages& present) const; // what the destination had before
     std::string DescribeMissingImages(const StudiesOfImages& present) const;

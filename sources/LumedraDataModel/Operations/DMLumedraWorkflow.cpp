@@ -217,19 +217,6 @@ void DMLumedraWorkflow::StoreImageAndRelease(const DMArchiveLocation& location, 
     StoreImage(image, location, true);
 }
 
-ImageChanges DMLumedraWorkflow::FindImageChanges(const DMDicomTreeElement& study, const DMPACSProfile& profile,
-                                                 std::chrono::seconds longestSilence,
-                                                 const std::vector<DMDicomTreeElement*>& studiesBeside) {
-    const auto* const location = profile.GetArchiveLocation();
-    const bool canChange = location && location->GetLocationType() == ArchiveLocationType::Archive;
-    if (!canChange)
-        return {};
-    std::vector<AskForChanges> questionsBeside;
-    for (const auto* const other : studiesBeside)
-        questionsBeside.push_back(RememberImages(*other, *location));
-    return ::FindImageChanges(study, MakeQueryProfile(profile), longestSilence, questionsBeside);
-}
-
 void DMLumedraWorkflow::StoreDataset(DMDataset& dataset, const DMArchiveLocation& location,
                                      const std::string& sopClassUid, bool releaseAfterwards) {
     if (location.GetConnectionString().empty())

@@ -2,7 +2,6 @@
 
 #include "LumedraDataModel/Operations/CopiedStudies.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
-#include "StudyDataModel/Workflows/ImageChanges.h"
 
 #include <cstdint>
 #include <functional>
@@ -48,10 +47,6 @@ public:
 
     // These return when all is done. The user sees what he waits for, and may cancel it.
     std::vector<DMImage*> LoadImagesAndWait(const Elements& images, const DMPACSProfile& profile);
-    // Since the work list learnt of them. Throws when the archive does not tell, or is silent for so long.
-    static ImageChanges FindImageChanges(const DMDicomTreeElement& study, const DMPACSProfile& profile,
-                                         std::chrono::seconds longestSilence,
-                                         const std::vector<DMDicomTreeElement*>& studiesBeside = {});
     static void StoreDataset(DMDataset& dataset, const DMArchiveLocation& location, const std::string& sopClassUid,
                              bool releaseAfterwards); // throws unless the archive keeps it
     // False when the first one fails, which the user has been told. Throws when he gives it up. The files are numbered:

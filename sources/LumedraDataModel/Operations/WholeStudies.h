@@ -1,21 +1,20 @@
 #pragma once
 
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
+#include "StudyDataModel/Workflows/StudyNews.h"
+
 #include <map>
-#include <memory>
 #include <string>
 #include <vector>
 
 class DMDicomTreeElement;
 class DMPACSProfile;
-class DMQueryProfile;
 
 // Studies that leave this workstation whole, as they are listed when that begins. Scanners may still be sending them.
 class WholeStudies {
 public:
-    WholeStudies();
+    WholeStudies() = default;
     WholeStudies(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile) { Add(images, profile); }
-    WholeStudies(WholeStudies&&) noexcept;
-    ~WholeStudies();
 
     // Notes the studies of these images in which the user has chosen everything, and anew what is noted already.
     void Add(const std::vector<DMDicomTreeElement*>& images, const DMPACSProfile& profile);
@@ -24,14 +23,15 @@ public:
     void Remove(const std::string& uid) { studies.erase(uid); }
     void Clear() { studies.clear(); }
 
-    // "60 images of Doe, John (4711), study of 24-12-2026": what their archives have got since, also reports, a line
-    // for each study. Empty also when they do not tell. Throws when the user does not wait for it.
+    // "60 images of Doe, John (4711), study of 24-12-2026": what their archives have got since, a line for each
+    // study. Empty also when they do not tell. Throws when the user does not wait for it.
     std::string DescribeLaterImages() const;
 
 private:
     struct Study {
-        std::unique_ptr<DMDicomTreeElement> patient; // who has this study alone
-        std::shared_ptr<const DMQueryProfile> profile;
+        std::string description;
+        ListedStudy listed;
+        DMArchiveLocation archive;
     };
     std::map<std::string, Study> studies; // by their UIDs
 };

@@ -41,11 +41,11 @@ DMSelectionFilter SelectWanted(const DMPACSProfile& customQuery) {
 
 // What a list selects when it is asked for once more: the same, and nobody in the place of a patient who has gone. But
 // a disc without him is another one. New criteria may name whom the user wants.
-DMSelectionFilter GetSelection(const DMPACSProfile& profile, const WorkListQueries& queries) {
+DMSelectionFilter GetSelection(const DMPACSProfile& profile, DMLumedraDoc& document) {
     DMSelectionFilter selection = profile.GetSelectionFilter();
     const auto* const location = profile.GetArchiveLocation();
     const bool isMedium = location && location->GetLocationType() == ArchiveLocationType::DicomDir;
-    if (!profile.IsAdHocQuery() && queries.WasListUsed(profile)) {
+    if (!profile.IsAdHocQuery() && &profile == document.GetPACSProfileManager().GetSelectedProfile()) {
         selection.KeepStudies();
         if (!isMedium)
             selection.ReplaceNoPatient();
@@ -96,7 +96,7 @@ bool HasArchiveToAsk(DMLumedraDoc& document, DMPACSProfile& profile) {
 }
 
 void QueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {
-    QueryAndSelect(document, profile, GetSelection(profile, document.GetQueries()));
+    QueryAndSelect(document, profile, GetSelection(profile, document));
 }
 
 void AskAndQueryPACSProfile(DMLumedraDoc& document, DMPACSProfile& profile) {

@@ -6,7 +6,8 @@
 #include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
-#include "LumedraDataModel/Operations/LateImages.h"
+#include "LumedraDataModel/Queries/ListAnew.h"
+#include "LumedraDataModel/Queries/MarkedStudies.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/DocumentSettings.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -58,8 +59,14 @@ std::string DescribePatient(const DMDicomTreeElement& element) {
     return FormatPatient(getValue(tag::PatientName), getValue(tag::PatientID));
 }
 
-bool IsMarked(const DMDicomTreeElement* study) {
-    return study->GetAttributeValue(tag::Diagnosed) == "Y";
+void TakeOver(DMDicomTreeElement& source, DMDicomTreeElement& study) {
+    for (const auto& [tag, attribute] : source.GetAttributes())
+        study.SetAttribute(attribute);
+    study.SetOtherPatients(source.GetOtherPatients());
+    study.RemoveAllChildren();
+    while (!source.GetChildren().empty())
+        study.AddChild(source.ReleaseChild(*source.GetChildren().front()));
+    study.SetSelected(true, true, true);
 }
 
 DMDicomTreeElement* GetPatient(DMDicomTreeElement& element) {
@@ -100,10 +107,6 @@ void WorkListQueries::SaveSelectedPatient() {
                                    patient->GetAttributeValue(tag::PatientID).value_or(""), true);
 }
 
-void WorkListQueries::TellNothingFound(const DMArchiveLocation& archive) {
-    platform::ShowMessageBox(platform::LoadString(text::NothingFound) + "\nArchive: " + archive.GetName());
-}
-
 bool WorkListQueries::IsIdle() const {
     return operations.GetQueries(workList).empty() && !operations.HasUntoldAnswer(workList);
 }
@@ -125,77 +128,16 @@ DMDicomTreeElement* WorkListQueries::FindUnknownPatient() const {
     return isUnknown && patient != patientAskedForAgain.Get() ? patient : nullptr;
 }
 
-bool WorkListQueries::WasListUsed(const DMPACSProfile& profile) const {
-    return &profile == settings.profileManager.GetSelectedProfile() || places.contains(profile.GetUniqueId());
-}
-
-void WorkListQueries::SetNextPatient(const DMDicomTreeElement& patient) {
-    workList.SetSelectedPatientId(patient);
-    openedPatient = nullptr;
-    for (const auto& study : patient.GetChildren())
-        studiesOpenedUnread.erase(GetUid(*study));
-}
-
-void WorkListQueries::NoteOpened() {
-    if (!workList.HasSelectedPatient())
-        return;
-    openedPatient = workList.GetSelectedPatient();
-    for (const auto& study : workList.GetSelectedPatient()->GetChildren())
-        if (!IsMarked(study.get()))
-            studiesOpenedUnread.insert(GetUid(*study));
-}
-
-bool WorkListQueries::WasOpened(const DMDicomTreeElement& patient) const {
-    if (&patient == openedPatient.Get())
-        return true;
-    const auto newest = // nobody marks prior studies
-        DMDicomTreeElement::GetElementsWithHighestValue(tag::StudyDate, patient.GetSelectedChildren());
-    const auto wasOpenedUnread = [this](const auto* study) { return studiesOpenedUnread.contains(GetUid(*study)); };
-    return std::ranges::all_of(newest, IsMarked) && std::ranges::any_of(newest, wasOpenedUnread);
-}
-
-void WorkListQueries::GoToPatient(DMDicomTreeElement& patient, PatientDirection direction) {
-    const auto* const current = workList.FindCurrentPatient();
-    const bool isNext = direction == PatientDirection::Next;
-    const bool mayPassOver = isNext && &patient != current && !workList.IsReadByNow(patient);
-    SetNextPatient(isNext || !current ? patient : *current); // until the archive answers
+void WorkListQueries::GoToPatient(DMDicomTreeElement& patient) {
+    workList.SetSelectedPatientId(patient); // until the archive answers
     const Elements former = workList.GetSelectedChildren();
     DMDicomHint emptied(level::Study);
     document.UpdateAllViews(nullptr, hint::WorkListEmptied, &emptied);
     ExpandTreeElements({&patient}, former);
-    lastStep = {&patient, mayPassOver, ""};
     showsImagesAfterQuery = true;
     document.UpdateTitle(); // the former patient's name must not stand there until the archive answers
     DMDicomHint selected(level::Patient);
     document.UpdateAllViews(nullptr, hint::SelectionChanged, &selected);
-}
-
-// A refresh would take him out of the list.
-bool WorkListQueries::PassesOver(DMDicomTreeElement& element) {
-    constexpr unsigned nobodyUnreadFollows = 29016;
-    const bool mayPassOver = &element == lastStep.patient.Get() && std::exchange(lastStep.mayPassOver, false);
-    if (!mayPassOver || element.GetCompleteness() != Completeness::Complete || !workList.IsReadByNow(element))
-        return false;
-    auto passedOver = lastStep.passedOver + (lastStep.passedOver.empty() ? "" : ", ") + DescribePatient(element);
-    const auto& patients = workList.GetSortedPatients();
-    const auto place = std::ranges::find(patients, &element);
-    if (place == patients.end() || std::next(place) == patients.end()) {
-        openedPatient = &element; // there is nothing to come back to
-        showsImagesAfterQuery = false;
-        platform::ShowMessageBox(platform::FormatString(nobodyUnreadFollows, {passedOver}));
-        platform::RunApplicationCommand(command::RaiseWorkList);
-    } else {
-        GoToPatient(**std::next(place), PatientDirection::Next);
-        lastStep.passedOver = std::move(passedOver);
-    }
-    return true;
-}
-
-std::string WorkListQueries::DescribePassedOver() const {
-    constexpr unsigned diagnosedMeanwhile = 29015;
-    const auto* const patient = lastStep.patient.Get();
-    const bool isAnyPassedOver = patient && patient->IsSelected() && !lastStep.passedOver.empty();
-    return isAnyPassedOver ? platform::FormatString(diagnosedMeanwhile, {lastStep.passedOver}) : "";
 }
 
 void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
@@ -206,8 +148,7 @@ void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
     if (!settings.profileManager.Contains(profile))
         return;
     operations.CancelAllOperations(); // they are about elements that will go
-    document.GetLateImages().Look();
-    SelectProfile(*profile);
+    settings.profileManager.SelectProfile(profile);
     isNumberNew = false;
     showsImagesAfterQuery = !profile->ShowsWorkListViewer();
     settings.profileFolders.SaveSelectedPACSProfile();
@@ -217,38 +158,10 @@ void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
     document.UpdateTitle();
 }
 
-// Whoever has looked somebody up, or read another list, goes on in his own where he was. New criteria and numbers ask
-// for somebody else.
-void WorkListQueries::SelectProfile(DMPACSProfile& profile) {
-    const auto* const former = settings.profileManager.GetSelectedProfile();
-    const bool wasSearchByNumber = IsSearchByNumber();
-    settings.profileManager.SelectProfile(&profile);
-    if (&profile == former)
-        return;
-    if (former)
-        places[former->GetUniqueId()] = workList.RememberPatient();
-    const auto place = places.find(profile.GetUniqueId());
-    const bool isNewSearch = IsSearchByNumber() || (profile.IsAdHocQuery() && !wasSearchByNumber);
-    if (place != places.end() && !isNewSearch)
-        workList.ReturnToPatient(place->second);
-}
-
 void WorkListQueries::QueryElement(DMDicomTreeElement& element) {
-    if (element.GetLevel() == level::Patient && !element.GetChildren().empty()) { // else he is known to have gone
-        studiesAskedFor.clear();
-        for (const auto& study : element.GetChildren())
-            studiesAskedFor.insert(GetUid(*study));
-    }
     loadingTime.Clear();
     loadingTime.Start();
     DMLumedraWorkflow(operations.CreateObserver()).QueryElement(element, *settings.profileManager.GetSelectedProfile());
-}
-
-// A refresh finds him by his studies.
-void WorkListQueries::ExpectUnderAnotherName() {
-    auto patient = workList.RememberPatient();
-    patient.studies = studiesAskedFor;
-    workList.ReturnToPatient(std::move(patient));
 }
 
 void WorkListQueries::FollowArchives() {
@@ -256,11 +169,10 @@ void WorkListQueries::FollowArchives() {
     operations.GetAttributeWriter().FollowArchives(settings.archiveLocations);
 }
 
-// The default profile, turned to the named archive or, without one, to the master.
-DMPACSProfile& WorkListQueries::PrepareAdHocProfile(bool showWorkListViewer, const std::string& archiveName) {
+// The default profile, turned to the master archive.
+DMPACSProfile& WorkListQueries::PrepareAdHocProfile(bool showWorkListViewer) {
     FollowArchives();
-    auto* const named = settings.archiveLocations.FindArchiveLocation(archiveName);
-    auto* const archive = named ? named : settings.archiveLocations.GetMasterArchiveLocation();
+    auto* const archive = settings.archiveLocations.GetMasterArchiveLocation();
     if (!archive)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Master archive location is invalid.\n");
     auto& profile = *settings.profileManager.GetDefaultProfile();
@@ -272,9 +184,8 @@ DMPACSProfile& WorkListQueries::PrepareAdHocProfile(bool showWorkListViewer, con
 }
 
 void WorkListQueries::QueryWithAdHocProfile(const DMSearchFilter& searchFilter,
-                                            const DMSelectionFilter& selectionFilter, bool showWorkListViewer,
-                                            const std::string& archiveName) {
-    auto& profile = PrepareAdHocProfile(showWorkListViewer, archiveName);
+                                            const DMSelectionFilter& selectionFilter, bool showWorkListViewer) {
+    auto& profile = PrepareAdHocProfile(showWorkListViewer);
     document.UpdateAllViews(nullptr, hint::WorkListEmptied);
     adHocSearchFilter = searchFilter;
     profile.SetSelectionFilter(selectionFilter);
@@ -337,7 +248,6 @@ bool WorkListQueries::ExpandTreeElements(const Elements& toExpand, const Element
         return false;
     for (const auto& query : operations.GetQueries(workList)) // only the user's last choice counts
         query->Cancel();
-    lastStep = {};
     showsImagesAfterQuery =
         !settings.profileManager.GetSelectedProfile()->ShowsWorkListViewer() && !IsPatientUncertain();
     for (auto* element : toCollapse)
@@ -382,7 +292,6 @@ void WorkListQueries::GoOnWithCutOffQuery() {
 void WorkListQueries::ReopenStudy(DMDicomTreeElement& study) {
     operations.CancelAllOperations();
     platform::RunApplicationCommand(command::ClearImageDisplay);
-    document.GetLateImages().Await(study);
     study.SetSelected(false, false, true);
     study.RemoveAllChildren();
     ExpandTreeElements({&study}, {});
@@ -417,12 +326,11 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
     const bool isStudyGone = elementLevel == level::Study && element.IsSelected() && element.GetChildren().empty();
     if (isStudyGone && workList.GetSelectedStudies().size() > 1) // the others can be read
         element.SetSelected(false, true, true);
-    if (elementLevel == level::Patient && element.IsSelected() && element.GetChildren().empty())
-        ExpectUnderAnotherName();
+    listed = std::chrono::steady_clock::now();
+    if (elementLevel == level::WorkList)
+        document.GetMarkedStudies().Look();
     ShowLoadedElements(elementLevel);
     TraceWorkListLoading(elementLevel, "Handling loaded worklist data done.\n");
-    if (PassesOver(element))
-        return;
 
     const bool isNothingChosen = !element.IsSelected() && !element.GetChildren().empty();
     if (isNothingChosen) { // the user has changed his mind meanwhile, or nobody is certain to be who was wanted
@@ -435,11 +343,10 @@ void WorkListQueries::OnWorkListDataLoaded(DMDicomTreeElement& element) {
         platform::RunApplicationCommand(command::RaiseWorkList); // which shows what is left
     else if (!areImagesChosen) {
         if (elementLevel == level::WorkList)
-            TellNothingFound(*settings.profileManager.GetSelectedProfile()->GetArchiveLocation());
-        else {
-            openedPatient = GetPatient(element); // there is nothing to come back to
+            platform::ShowMessageBox(platform::LoadString(text::NothingFound) + "\nArchive: " +
+                                     settings.profileManager.GetSelectedProfile()->GetArchiveLocation()->GetName());
+        else
             platform::ShowMessageBox(platform::FormatString(hasGoneMeanwhile, {DescribePatient(element)}));
-        }
         ShowImagesAfterQuery();
     } else if (elementLevel == level::WorkList && !isNumberNew && IsPatientUncertain())
         platform::RunApplicationCommand(command::RaiseWorkList);
@@ -512,7 +419,7 @@ void WorkListQueries::OpenStudiesFromXml(const std::string& text, const std::fun
     auto& protocols = settings.hangingProtocolManager;
     if (GetXmlElementValue(text, "HangingProtocol", protocolName))
         protocols.SelectHangingProtocol(protocols.GetHangingProtocolByName(protocolName)->GetName());
-    SelectProfile(profile);
+    settings.profileManager.SelectProfile(&profile);
     operations.CancelAllOperations();
     hanging.ForgetMatchingHangingProtocols();
     workList.RemoveAllChildren();
@@ -540,6 +447,33 @@ void WorkListQueries::ClearSelection() {
         return;
     workList.SetSelected(false, true, true);
     document.UpdateTitle();
+}
+
+bool WorkListQueries::IsListedLately() const {
+    return std::chrono::steady_clock::now() - listed < std::chrono::minutes(1);
+}
+
+bool WorkListQueries::ListSelectionAnew() {
+    const auto* const archive = settings.profileManager.GetSelectedProfile()->GetArchiveLocation();
+    if (!archive || archive->GetLocationType() != ArchiveLocationType::Archive)
+        return true;
+    const ChosenAnew present = ListAnew(workList, *archive);
+    if (!present.workList)
+        return true;
+    for (auto* const study : workList.GetSelectedStudies())
+        if (auto* const anew = FindStudy(*present.workList, GetUid(*study)); !anew)
+            study->SetSelected(false, true, true);
+        else if (IsChosenWhole(*study))
+            TakeOver(*anew, *study);
+    listed = std::chrono::steady_clock::now();
+    operations.GetAttributeWriter().Restore(workList, *archive);
+    hanging.FollowSelection();
+    document.UpdateTitle();
+    DMDicomHint hint(level::Study);
+    document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
+    if (!present.missing.empty())
+        platform::ShowMessageBox(present.missing + "Refresh the list.");
+    return workList.HasSelectedImages();
 }
 
 int WorkListQueries::ReleaseUnselectedImages() {

@@ -6,10 +6,9 @@
 
 #include <QTimer>
 
+#include <chrono>
 #include <functional>
-#include <map>
 #include <memory>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -35,8 +34,6 @@ public:
     void LoadSelectedPatient();
     void SaveSelectedPatient();
 
-    // Somebody else may have the same number in another archive, or he may be in that one.
-    static void TellNothingFound(const DMArchiveLocation& archive);
     bool IsIdle() const; // the work list has what it was asked for
     bool IsAskingFor(const DMDicomTreeElement& element) const;
     bool IsSelectionKnown() const; // all of it; what the archive refuses to tell twice is done without
@@ -44,24 +41,20 @@ public:
     // For lists that have nothing to show: because there is nothing, or because nobody knows.
     std::string DescribeEmptyWorkList() const;
 
-    bool WasListUsed(const DMPACSProfile& profile) const; // since the program began
-    // The next patient is who was chosen, until he is opened, and then who follows him. When the list comes anew he is
-    // opened once more, unless he has got his mark since.
-    void SetNextPatient(const DMDicomTreeElement& patient); // whom a refresh selects, too
-    void NoteOpened();                                      // the selected one
-    // Whoever follows the current one, say: his images are shown as soon as the archive has told them. The way to the
-    // next one in a list of unread studies leads past those whom others have marked since it was loaded.
-    void GoToPatient(DMDicomTreeElement& patient, PatientDirection direction);
-    std::string DescribePassedOver() const; // on the way to the selected patient
-    bool WasOpened(const DMDicomTreeElement& patient) const;
+    // His images are shown as soon as the archive has told them.
+    void GoToPatient(DMDicomTreeElement& patient);
+    bool IsListedLately() const; // what is selected
+    // What is selected gets all that its archive has by now, also the marks of colleagues; where the archive is silent,
+    // it stays as it is. False when nothing of it is there any more, which the user has been told.
+    bool ListSelectionAnew();
     // For the beginning of a list, when no images are open: where administrators have moved an archive it is asked from
     // now on, and gets what still waits for it.
     void FollowArchives();
     void ActivatePACSProfile(DMPACSProfile* profile);
-    // Asks the named archive, else the master, and returns when the work list is filled. The user sees that he waits
-    // for it, and may cancel it.
+    // Asks the master archive, and returns when the work list is filled. The user sees that he waits for it, and may
+    // cancel it.
     void QueryWithAdHocProfile(const DMSearchFilter& searchFilter, const DMSelectionFilter& selectionFilter,
-                               bool showWorkListViewer, const std::string& archiveName = {});
+                               bool showWorkListViewer);
     // What the master archive finds, for whoever wants to know it before the present patient goes. Waits likewise.
     std::unique_ptr<DMWorkList> LookFor(const DMSearchFilter& searchFilter);
     // When they have got new values, among them the number by which the user has searched: they are searched for
@@ -84,17 +77,14 @@ public:
     int ReleaseUnselectedImages(); // the number of images that were deleted
 
 private:
-    void SelectProfile(DMPACSProfile& profile);
     bool IsSearchByNumber() const;
     bool IsPatientUncertain() const; // of those found by a number
     void QueryElement(DMDicomTreeElement& element);
-    bool PassesOver(DMDicomTreeElement& element);   // and goes on
-    void ExpectUnderAnotherName();                  // the selected patient, whom the archive does not know any more
     DMDicomTreeElement* FindUnknownPatient() const; // who is selected, and to be asked for once more
     void OfferNoHangingProtocols();
     void ShowImagesAfterQuery();
     void TraceWorkListLoading(int level, const std::string& step);
-    DMPACSProfile& PrepareAdHocProfile(bool showWorkListViewer, const std::string& archiveName = {});
+    DMPACSProfile& PrepareAdHocProfile(bool showWorkListViewer);
 
     DMLumedraDoc& document;
     DocumentSettings& settings;
@@ -104,16 +94,8 @@ private:
     bool showsImagesAfterQuery = false;
     bool isNumberNew = false; // the user has typed it, and not only changed or refreshed what it had found
     platform::WeakPointer<DMDicomTreeElement> patientAskedForAgain;
-    QTimer userIsBusy;                                   // with a dialog, while images wait to be shown
-    std::map<int, DMWorkList::RememberedPatient> places; // of the user, in the lists of these profiles
-    platform::WeakPointer<DMDicomTreeElement> openedPatient;
-    std::set<std::string> studiesOpenedUnread;
-    struct { // until the user chooses somebody himself
-        platform::WeakPointer<DMDicomTreeElement> patient;
-        bool mayPassOver = false; // until the archive has told his marks
-        std::string passedOver;
-    } lastStep;
-    std::set<std::string> studiesAskedFor; // of the patient who was asked for last
+    QTimer userIsBusy; // with a dialog, while images wait to be shown
+    std::chrono::steady_clock::time_point listed;
     DMSearchFilter adHocSearchFilter;
     DMPerformanceTracker loadingTime{"Worklist loading performance measurement:\n"};
 };

@@ -1,17 +1,11 @@
 #include "LumedraGUI/Frames/FrameNavigation.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/Operations/ArchiveOperations.h"
-#include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
-#include "LumedraDataModel/Operations/LateImages.h"
-#include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
-#include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraGUI/Frames/DMLumedraFrameWnd.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Windows/Application.h"
-#include "Platform/Windows/UserInterfaceThread.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <QApplication>
@@ -37,11 +31,10 @@ std::optional<PatientDirection> FindDirection(const DMWorkList& workList, unsign
     return isAtEnd ? std::nullopt : std::optional(direction);
 }
 
-// The next patient is the current one until he has been opened. The list may have been filled anew, without him.
-DMDicomTreeElement* FindPatient(DMLumedraDoc& document, unsigned command) {
-    const DMWorkList& workList = document.GetCurrentWorkList();
+// The list may have been filled anew, without the current one.
+DMDicomTreeElement* FindPatient(const DMWorkList& workList, unsigned command) {
     auto* const current = workList.FindCurrentPatient();
-    if (command == command::NextPatient && current && !document.GetQueries().WasOpened(*current))
+    if (command == command::NextPatient && current && !current->IsSelected()) // the archive has not told him yet
         return current;
     const auto direction = FindDirection(workList, command);
     if (!direction)
@@ -50,38 +43,15 @@ DMDicomTreeElement* FindPatient(DMLumedraDoc& document, unsigned command) {
     return follower ? follower : workList.GetPatientInDirection(*direction);
 }
 
-DMPACSProfile* FindListToGoOn(DMLumedraDoc& document, unsigned command) {
-    return command == command::NextPatient ? document.GetLateImages().FindInterruptedList() : nullptr;
-}
-
 // The images of the patient come by themselves when the archive has told what there is.
-void OpenPatient(DMLumedraDoc& document, DMDicomTreeElement& wanted, unsigned command) {
+void OpenPatient(DMLumedraDoc& document, DMDicomTreeElement& wanted) {
     WorkListQueries& queries = document.GetQueries();
-    if (wanted.IsSelected()) {
-        platform::RunApplicationCommand(command::ViewImages);
-        return;
-    }
     if (queries.IsAskingFor(wanted)) // a slow archive need not begin anew for the impatient
         return queries.SetShowsImagesAfterQuery(true);
     platform::RunApplicationCommand(command::CancelAllOperations);
     if (platform::RunApplicationCommand(command::AreImageViewersVisible))
         platform::RunApplicationCommand(command::ClearImageDisplay);
-    queries.GoToPatient(wanted, command == command::NextPatient ? PatientDirection::Next : PatientDirection::Previous);
-}
-
-// With the patient whom the user was reading there, or the next one.
-void GoOn(DMLumedraDoc& document, DMPACSProfile& list) {
-    if (list.IsAdHocQuery()) // nobody has kept what was typed for it
-        return AskAndQueryPACSProfile(document, list);
-    QueryPACSProfile(document, list);
-    document.GetQueries().SetShowsImagesAfterQuery(false);
-    if (const auto search = document.GetOperations().GetLastObserver())
-        search->WaitWhileRunning();
-    platform::PostToUserInterfaceThread([document = platform::WeakPointer(&document)] { // behind the archive's answer
-        if (auto* const present = document.Get())
-            if (auto* const wanted = FindPatient(*present, command::NextPatient))
-                OpenPatient(*present, *wanted, command::NextPatient);
-    });
+    queries.GoToPatient(wanted);
 }
 
 // A double click, or a key that was pressed once too often, stands for one patient: nobody has seen him so soon. It may
@@ -122,15 +92,12 @@ void FrameNavigation::OnNavigatePatient(unsigned id) {
         lastStep = {id, inputTime, LastStep::Clock::now()};
     });
     DMLumedraDoc& document = frame.GetLumedraDocument();
-    if (auto* const wanted = FindPatient(document, id))
-        OpenPatient(document, *wanted, id);
-    else if (auto* const list = FindListToGoOn(document, id))
-        GoOn(document, *list);
+    if (auto* const wanted = FindPatient(document.GetCurrentWorkList(), id))
+        OpenPatient(document, *wanted);
 }
 
 void FrameNavigation::OnUpdateNavigatePatient(platform::CommandState& state) {
-    DMLumedraDoc& document = frame.GetLumedraDocument();
-    state.enabled = FindPatient(document, state.id) || FindListToGoOn(document, state.id);
+    state.enabled = FindPatient(frame.GetLumedraDocument().GetCurrentWorkList(), state.id) != nullptr;
 }
 
 // Views take their turns in the order in which they were made. Those behind an enlarged viewport have no size.

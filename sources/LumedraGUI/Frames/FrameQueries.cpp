@@ -2,7 +2,6 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraGUI/Controls/DMQueryToolbar.h"
@@ -26,16 +25,6 @@ bool IsAboutPatientId(unsigned id) {
                                      command::WorkListTogglePatientQueryBar, command::ViewerQueryPatientId,
                                      command::WorkListQueryPatientId};
     return std::ranges::find(commands, id) != std::end(commands);
-}
-
-// Whoever has mistyped a number goes on with the patient whom he is reading.
-bool FindsAnybody(DMLumedraDoc& document, const DMSearchFilter& searchFilter) {
-    if (!document.GetQueries().LookFor(searchFilter)->GetChildren().empty())
-        return true;
-    const auto search = document.GetOperations().GetLastObserver();
-    if (!search->IsCancelled() && search->GetErrorCount() == 0) // errors are told anyway
-        WorkListQueries::TellNothingFound(*document.GetArchiveLocations().GetMasterArchiveLocation());
-    return false;
 }
 
 } // namespace
@@ -103,8 +92,6 @@ void FrameQueries::OnQuery(unsigned id) {
     const DMDicomAttribute key(isPatientId ? tag::PatientID : tag::AccessionNumber, text);
     const DMSearchFilter search("", {key}, isPatientId);
     DMLumedraDoc& document = frame.GetLumedraDocument();
-    if (document.AreImagesShownOrComing() && !FindsAnybody(document, search))
-        return;
     platform::RunApplicationCommand(command::ClearImageDisplay);
     document.GetQueries().QueryWithAdHocProfile(search, DMSelectionFilter::ByNumber(key), false);
 }

@@ -2,7 +2,6 @@
 
 #include "Platform/Commands/CommandTarget.h"
 
-class DMDicomTreeElement;
 class DMImage;
 class DMLumedraFrameWnd;
 class DMPACSProfile;
@@ -39,7 +38,6 @@ inline constexpr unsigned HideTechniciansReport = 36031;
 inline constexpr unsigned IsTechniciansReportVisible = 36032; // answers by its result
 inline constexpr unsigned HasTechniciansReport = 36033;       // answers by its result
 inline constexpr WithObject<DMPACSProfile> AskCustomQuery{36034};
-inline constexpr WithObject<DMDicomTreeElement> LeaveStudyAsShown{36035}; // the user knows that more images have come
 inline constexpr WithObject<DMImage> ShowReport{36036}; // in its window, unless the user has closed it
 
 // An archive operation has begun, gone on or ended.

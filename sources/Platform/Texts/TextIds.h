@@ -232,7 +232,6 @@ inline constexpr unsigned PriorStudy = 6223;
 inline constexpr unsigned MayHaveMoreStudies = 6240;
 inline constexpr unsigned ImagesToCome = 6224;
 inline constexpr unsigned ImagesMissing = 6225;
-inline constexpr unsigned MarkPriorDiagnosed = 6226;
 inline constexpr unsigned Edit = 8001;
 inline constexpr unsigned LoadingImages = 9004;
 inline constexpr unsigned ExitQuestion = 9005;

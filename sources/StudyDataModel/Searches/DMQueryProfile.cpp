@@ -81,17 +81,11 @@ void DMQueryProfile::ConvertTypedValues() {
 
 void DMQueryProfile::ApplyWildcards() {
     auto keys = searchFilter->GetAttributes();
-    for (auto& key : keys) {
-        const bool isOfPatient =
-            key.HasTag(tag::PatientName) || key.HasTag(tag::PatientID) || key.HasTag(tag::AccessionNumber);
-        if (key.GetValue().empty() && !isOfPatient)
-            continue;
-        const auto representation = DMDicomDictionary::FindValueRepresentation(key.GetTag());
-        if (representation == DMValueRepresentation::PN)
+    for (auto& key : keys)
+        if (key.HasTag(tag::PatientName))
             key.SetValue(WithWildcardsBetweenNames(key.GetValue()));
-        else if (isOfPatient || representation == DMValueRepresentation::LO) // a description, say
+        else if (key.HasTag(tag::PatientID) || key.HasTag(tag::AccessionNumber))
             key.SetValue(WithWildcardAtEnd(key.GetValue()));
-    }
     searchFilter->SetAttributes(std::move(keys));
 }
 

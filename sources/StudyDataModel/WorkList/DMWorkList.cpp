@@ -227,9 +227,9 @@ bool DMWorkList::SelectStudiesAgain(const DMDicomTreeElement& patient) const {
     return !studies.empty();
 }
 
-DMWorkList::RememberedPatient DMWorkList::RememberPatient() {
+void DMWorkList::RememberPatient() {
     if (!HasSelectedPatient())
-        return remembered;
+        return;
     const auto* const selected = GetSelectedPatient();
     SetSelectedPatientId(*selected);
     for (const auto* const patient : GetSortedPatients()) {
@@ -238,7 +238,6 @@ DMWorkList::RememberedPatient DMWorkList::RememberPatient() {
         for (const auto& study : patient->GetChildren())
             remembered.studiesBefore.insert(StoredValueOf(*study, tag::StudyInstanceUID));
     }
-    return remembered;
 }
 
 DMDicomTreeElement* DMWorkList::FindFollower() const {
@@ -250,11 +249,6 @@ DMDicomTreeElement* DMWorkList::FindFollower() const {
     const auto& patients = GetSortedPatients();
     const auto follower = std::ranges::find_if_not(patients, stoodBefore);
     return follower == patients.end() ? nullptr : *follower;
-}
-
-void DMWorkList::ReturnToPatient(RememberedPatient patient) {
-    SetSelected(false, true, true);
-    remembered = std::move(patient);
 }
 
 DMDicomTreeElement* DMWorkList::FindCurrentPatient() const {
@@ -299,30 +293,12 @@ DMDicomTreeElement* DMWorkList::FindSelectedPerson() const {
 void DMWorkList::ClearQueriedStudyUids() {
     queriedStudyUids.clear();
     searchedForStudies = false;
-    searchedForUnread = false;
     searchGaps = {};
 }
 
 bool DMWorkList::IsSearchedFor(const DMDicomTreeElement& study) const {
     return searchedForStudies &&
            std::ranges::find(queriedStudyUids, ValueOf(study, tag::StudyInstanceUID)) != queriedStudyUids.end();
-}
-
-bool DMWorkList::IsReadByNow(const DMDicomTreeElement& patient) const {
-    if (!searchedForUnread)
-        return false;
-    std::optional<std::string> firstDate;
-    std::vector<std::string> unreadDates;
-    for (const auto* const studies : {&patient.GetChildren(), &patient.GetUnlistedStudies()})
-        for (const auto& study : *studies) {
-            const std::string date = StoredValueOf(*study, tag::StudyDate);
-            if (IsSearchedFor(*study))
-                firstDate = std::min(firstDate.value_or(date), date);
-            if (ValueOf(*study, tag::Diagnosed) != "Y")
-                unreadDates.push_back(date);
-        }
-    return firstDate && std::ranges::all_of(
-                            unreadDates, [&](const std::string& date) { return !date.empty() && date < *firstDate; });
 }
 
 Elements DMWorkList::GetQueriedStudies() const {

@@ -65,18 +65,9 @@ public:
     // When he is no longer in the list himself: the first who did not stand before him, however it is sorted by now.
     // Null for nobody.
     DMDicomTreeElement* FindFollower() const;
-    struct RememberedPatient {
-        std::string patientId, name, birthDate; // as stored
-        std::set<std::string> studies;          // that were selected
-        std::set<std::string> otherStudies;
-        std::set<std::string> studiesBefore; // of those who stood before him in the list
-        bool wasSearchedFor = false;         // by any of the selected studies
-    };
     // The studies that were selected before. Not (false) when a new one has come, for which the user may be waiting,
     // nor when they have left a list of unread ones, say, which has another one of the patient.
     bool SelectStudiesAgain(const DMDicomTreeElement& patient) const;
-    RememberedPatient RememberPatient();
-    void ReturnToPatient(RememberedPatient patient); // nobody is selected until the next query
 
     // Studies of the last query, in the order of its answers.
     void ClearQueriedStudyUids();
@@ -88,22 +79,26 @@ public:
     void SetSearchedForStudies(bool searched) { searchedForStudies = searched; }
     bool IsForCertainStudies() const { return searchedForStudies; }
     bool IsSearchedFor(const DMDicomTreeElement& study) const; // by such a query, which has found it
-    void SetSearchedForUnread(bool searched) { searchedForUnread = searched; }
-    // The last query was for studies that are not diagnosed, and those of the patient are by now: all that it has
-    // found, and what may have come since, as it is not older.
-    bool IsReadByNow(const DMDicomTreeElement& patient) const;
 
     void SetSearchGaps(SearchGaps newGaps) { searchGaps = std::move(newGaps); }
     const SearchGaps& GetSearchGaps() const { return searchGaps; }
 
 private:
+    struct RememberedPatient {
+        std::string patientId, name, birthDate; // as stored
+        std::set<std::string> studies;          // that were selected
+        std::set<std::string> otherStudies;
+        std::set<std::string> studiesBefore; // of those who stood before him in the list
+        bool wasSearchedFor = false;         // by any of the selected studies
+    };
+
     void BeforeRemoval(const DMDicomTreeElement& ancestor) override;
+    void RememberPatient();
     DMDicomTreeElement* FindSelectedPerson() const;
 
     RemovalHandler removalHandler;
     std::vector<std::string> queriedStudyUids;
     bool searchedForStudies = false;
-    bool searchedForUnread = false;
     SearchGaps searchGaps;
     std::uint32_t patientSortTag = tag::PatientName;
     bool patientSortAscending = true;

@@ -12,9 +12,6 @@ constexpr auto refusalTime = 5min; // that a refusal is remembered
 constexpr auto longWait = 3s; // what fails sooner does no harm, however often
 constexpr int enoughFailures = 3;
 
-constexpr auto correctionTime = 5min; // that a correction is remembered
-constexpr int manyImages = 5;
-
 // These tell of the archive, the others perhaps only of the image.
 bool ConcernsAllImages(const DMErrorCode& code) {
     return code == DMDicomErrorCode::ARCHIVE_NOT_FOUND || code == DMDicomErrorCode::ARCHIVE_TIMEOUT;
@@ -70,30 +67,17 @@ void ArchiveExperience::NoteFailure(const DMArchiveLocation& archive, Clock::tim
     known.verdictTime = Clock::now();
 }
 
-bool ArchiveExperience::NoteCorrectedImage(const DMArchiveLocation& archive, const std::string& correction,
-                                           Clock::time_point requested) {
+std::optional<ArchiveExperience::Owners> ArchiveExperience::FindOwners(const DMArchiveLocation& archive,
+                                                                       const std::string& series,
+                                                                       Clock::time_point requested) {
     const std::lock_guard guard(lock);
-    auto& corrections = Find(archive).corrections;
-    const auto now = Clock::now();
-    std::erase_if(corrections, [&](const auto& known) { return now - known.second.begun > correctionTime; });
-    Correction& known = corrections[correction];
-    if (known.begun < requested)
-        known = {.begun = now};
-    return ++known.images == manyImages;
+    const auto& owners = Find(archive).owners;
+    const auto known = owners.find(series);
+    return known == owners.end() || known->second.first < requested ? std::nullopt
+                                                                    : std::optional(known->second.second);
 }
 
-void ArchiveExperience::NoteCorrectedSeries(const DMArchiveLocation& archive, const std::string& correction,
-                                            Clock::time_point asked, std::set<std::string> sopInstanceUids) {
+void ArchiveExperience::NoteOwners(const DMArchiveLocation& archive, const std::string& series, Owners owners) {
     const std::lock_guard guard(lock);
-    if (Correction& known = Find(archive).corrections[correction]; known.begun < asked)
-        known.sopInstanceUids = std::move(sopInstanceUids);
-}
-
-bool ArchiveExperience::IsKnownAsCorrected(const DMArchiveLocation& archive, const std::string& correction,
-                                           Clock::time_point requested, const std::string& sopInstanceUid) {
-    const std::lock_guard guard(lock);
-    const auto& corrections = Find(archive).corrections;
-    const auto known = corrections.find(correction);
-    return known != corrections.end() && requested < known->second.begun &&
-           known->second.sopInstanceUids.contains(sopInstanceUid);
+    Find(archive).owners[series] = {Clock::now(), std::move(owners)};
 }

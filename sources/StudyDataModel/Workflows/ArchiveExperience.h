@@ -30,27 +30,19 @@ public:
     void NoteImage(const DMArchiveLocation& archive);
     void NoteFailure(const DMArchiveLocation& archive, Clock::time_point begun, const DMException& exception);
 
-    // Archives that have corrected a patient or study in their database alone send images that name others. What
-    // differs is the correction. An image whose place the archive has confirmed is noted; the answer is true once in a
-    // load, when there are so many that the archive had better be asked for all images of their series at once.
-    bool NoteCorrectedImage(const DMArchiveLocation& archive, const std::string& correction,
-                            Clock::time_point requested);
-    void NoteCorrectedSeries(const DMArchiveLocation& archive, const std::string& correction, Clock::time_point asked,
-                             std::set<std::string> sopInstanceUids);
-    bool IsKnownAsCorrected(const DMArchiveLocation& archive, const std::string& correction,
-                            Clock::time_point requested, const std::string& sopInstanceUid);
+    // Archives that have corrected a patient or study in their database alone send images that name others. Whose the
+    // images of a series are is asked once in a load.
+    using Owners = std::map<std::string, std::set<std::string>>; // patient IDs by the UIDs of images
+    std::optional<Owners> FindOwners(const DMArchiveLocation& archive, const std::string& series,
+                                     Clock::time_point requested);
+    void NoteOwners(const DMArchiveLocation& archive, const std::string& series, Owners owners);
 
 private:
-    struct Correction {
-        Clock::time_point begun; // the load
-        int images = 0;          // that the archive was asked about one by one
-        std::set<std::string> sopInstanceUids;
-    };
     struct Archive {
         std::map<std::string, Clock::time_point> refusals; // by SOP class
         Clock::time_point lastImage;
-        int failures = 0; // after a long wait, since the last image
-        std::map<std::string, Correction> corrections;
+        int failures = 0;                                                   // after a long wait, since the last image
+        std::map<std::string, std::pair<Clock::time_point, Owners>> owners; // by series
         std::optional<DMException> verdict;
         Clock::time_point verdictTime;
     };

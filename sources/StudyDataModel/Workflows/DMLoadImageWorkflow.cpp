@@ -5,7 +5,6 @@
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "DicomDataModel/Tasks/DMDicomObserver.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
-#include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/System/Memory.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
@@ -77,88 +76,51 @@ std::unique_ptr<DMDataset> DMLoadImageWorkflow::Fetch() {
 // quality control has moved it, it would be shown as the former patient's.
 void DMLoadImageWorkflow::CheckOwner() {
     const auto own = [&](std::uint32_t tag) { return ReadAnswer(*dataset, tag).value_or(""); };
-    const std::string ownStudy = own(tag::StudyInstanceUID), ownSeries = own(tag::SeriesInstanceUID);
-    const DMArchiveLocation& archive = *profile.GetArchiveLocation();
-    const bool canChange = archive.GetLocationType() == ArchiveLocationType::Archive;
-    const bool isOfOtherStudy = ownStudy != image.studyInstanceUid;
-    if (!canChange || (!isOfOtherStudy && own(tag::PatientID) == image.patientId))
+    const std::string ownPatient = own(tag::PatientID), ownStudy = own(tag::StudyInstanceUID);
+    const bool canChange = profile.GetArchiveLocation()->GetLocationType() == ArchiveLocationType::Archive;
+    if (!canChange || (ownStudy == image.studyInstanceUid && ownPatient == image.patientId))
         return;
+    const auto refuse = [](const char* reason) { throw DMException(DMDicomErrorCode::OBJECT_NOT_FOUND, reason); };
+    const auto listed = FindOwners(image.studyInstanceUid, image.seriesInstanceUid);
+    const auto owners = listed.find(image.sopInstanceUid);
+    if (owners == listed.end() || !owners->second.contains(image.patientId))
+        refuse("This image belongs to another patient or study by now. Refresh the work list.");
+    if (ownPatient != image.patientId && owners->second.contains(ownPatient))
+        refuse("The archive has this image for two patients, and has sent that of the other one.");
+    if (ownStudy != image.studyInstanceUid &&
+        FindOwners(ownStudy, own(tag::SeriesInstanceUID)).contains(image.sopInstanceUid))
+        refuse("The archive has this image in two studies, and has sent that of the other one.");
+}
 
-    std::string correction;
-    for (const auto& value :
-         {image.patientId, image.studyInstanceUid, image.seriesInstanceUid, own(tag::PatientID), ownStudy, ownSeries})
-        correction += value + '\n';
+ArchiveExperience::Owners DMLoadImageWorkflow::FindOwners(const std::string& studyUid, const std::string& seriesUid) {
     ArchiveExperience& experience = ArchiveExperience::Instance();
-    if (experience.IsKnownAsCorrected(archive, correction, requested, image.sopInstanceUid))
-        return;
-    AskForOwner();
-    if (!experience.NoteCorrectedImage(archive, correction, requested))
-        return;
-    try {
-        const auto asked = ArchiveExperience::Clock::now();
-        if (!isOfOtherStudy || FindImages(ownStudy, ownSeries).empty())
-            experience.NoteCorrectedSeries(archive, correction, asked,
-                                           FindImages(image.studyInstanceUid, image.seriesInstanceUid));
-    } catch (const DMException& exception) { // perhaps there are too many; it goes on being asked for each
-        LogException(LogLevel::Warn, exception);
-    }
+    const DMArchiveLocation& archive = *profile.GetArchiveLocation();
+    const std::string series = studyUid + '\n' + seriesUid;
+    if (auto known = experience.FindOwners(archive, series, requested))
+        return *known;
+    auto owners = AskForOwners(studyUid, seriesUid);
+    experience.NoteOwners(archive, series, owners);
+    return owners;
 }
 
-void DMLoadImageWorkflow::AskForOwner() {
-    const auto own = [&](std::uint32_t tag) { return ReadAnswer(*dataset, tag).value_or(""); };
-    const auto patients = FindPatientsOfStudy();
-    if (!patients.contains(image.patientId) || !IsInArchive())
-        throw DMException(DMDicomErrorCode::OBJECT_NOT_FOUND,
-                          "This image belongs to another patient or study by now. Refresh the work list.");
-    if (own(tag::PatientID) != image.patientId && patients.contains(own(tag::PatientID)))
-        throw DMException(DMDicomErrorCode::OBJECT_NOT_FOUND,
-                          "The archive has this image for two patients, and has sent that of the other one.");
-    if (own(tag::StudyInstanceUID) != image.studyInstanceUid && IsInOtherStudyToo())
-        throw DMException(DMDicomErrorCode::OBJECT_NOT_FOUND,
-                          "The archive has this image in two studies, and has sent that of the other one.");
-}
-
-bool DMLoadImageWorkflow::IsInArchive() {
-    DMDataset question;
-    image.PutInto(question);
-    Connect(DicomCommandKind::Query);
-    return !facade.Query(question).empty();
-}
-
-std::set<std::string> DMLoadImageWorkflow::FindImages(const std::string& studyUid, const std::string& seriesUid) {
-    DMDataset question;
-    question.SetValue(tag::QueryRetrieveLevel, "IMAGE");
-    question.SetValue(tag::StudyInstanceUID, studyUid);
-    question.SetValue(tag::SeriesInstanceUID, seriesUid);
-    question.SetValue(tag::SOPInstanceUID, "");
-    std::set<std::string> sopInstanceUids;
-    for (const auto& answer : facade.Query(question))
-        if (ReadAnswer(*answer, tag::StudyInstanceUID).value_or(studyUid) == studyUid) // not all look at it
-            sopInstanceUids.insert(ReadAnswer(*answer, tag::SOPInstanceUID).value_or(""));
-    return sopInstanceUids;
-}
-
-std::set<std::string> DMLoadImageWorkflow::FindPatientsOfStudy() {
+ArchiveExperience::Owners DMLoadImageWorkflow::AskForOwners(const std::string& studyUid, const std::string& seriesUid) {
     DMDataset question;
     question.SetValue(tag::QueryRetrieveLevel, "STUDY");
-    question.SetValue(tag::StudyInstanceUID, image.studyInstanceUid);
+    question.SetValue(tag::StudyInstanceUID, studyUid);
     question.SetValue(tag::PatientID, "");
     Connect(DicomCommandKind::Query);
     std::set<std::string> patients;
     for (const auto& answer : facade.Query(question))
         patients.insert(ReadAnswer(*answer, tag::PatientID).value_or(""));
-    return patients;
-}
-
-bool DMLoadImageWorkflow::IsInOtherStudyToo() {
-    ImageIdentifiers other = image;
-    other.studyInstanceUid = ReadAnswer(*dataset, tag::StudyInstanceUID).value_or("");
-    other.seriesInstanceUid = ReadAnswer(*dataset, tag::SeriesInstanceUID).value_or("");
-    DMDataset question;
-    other.PutInto(question);
-    return std::ranges::any_of(facade.Query(question), [&](const auto& answer) { // not all look at the study's UID
-        return ReadAnswer(*answer, tag::StudyInstanceUID) == other.studyInstanceUid;
-    });
+    question.SetValue(tag::QueryRetrieveLevel, "IMAGE");
+    question.SetValue(tag::SeriesInstanceUID, seriesUid);
+    question.SetValue(tag::SOPInstanceUID, "");
+    question.RemoveTag(tag::PatientID); // not all archives tell it of images
+    ArchiveExperience::Owners owners;
+    for (const auto& answer : facade.Query(question))
+        if (ReadAnswer(*answer, tag::StudyInstanceUID).value_or(studyUid) == studyUid) // not all look at it
+            owners[ReadAnswer(*answer, tag::SOPInstanceUID).value_or("")] = patients;
+    return owners;
 }
 
 void DMLoadImageWorkflow::ThrowOffline() {

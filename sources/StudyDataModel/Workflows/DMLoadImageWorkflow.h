@@ -1,10 +1,10 @@
 #pragma once
 
+#include "StudyDataModel/Workflows/ArchiveExperience.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflow.h"
 #include "StudyDataModel/Workflows/ImageIdentifiers.h"
 
 #include <chrono>
-#include <set>
 
 // Fetches the data set of an image, unless the image has it already. Archives that do not hand it out on request send
 // it by C-MOVE.
@@ -19,13 +19,10 @@ private:
     void MarkAsFailed(DMDicomTreeElement& element, const DMException& reason) override;
 
     std::unique_ptr<DMDataset> Fetch();
-    void CheckOwner();  // throws when the archive has the image elsewhere than the work list
-    void AskForOwner(); // likewise
-    bool IsInArchive();
-    std::set<std::string> FindImages(const std::string& studyUid, const std::string& seriesUid);
-    std::set<std::string> FindPatientsOfStudy(); // their IDs
-    bool IsInOtherStudyToo();                    // the one that the data set names
-    [[noreturn]] void ThrowOffline();            // and tells the user which disk is needed
+    void CheckOwner(); // throws when the archive has the image elsewhere than the work list
+    ArchiveExperience::Owners FindOwners(const std::string& studyUid, const std::string& seriesUid);
+    ArchiveExperience::Owners AskForOwners(const std::string& studyUid, const std::string& seriesUid);
+    [[noreturn]] void ThrowOffline(); // and tells the user which disk is needed
     bool ConnectToGetImages();
     std::unique_ptr<DMDataset> GetImage();
     std::unique_ptr<DMDataset> MakeRequest() const; // null when the image's UID says it all

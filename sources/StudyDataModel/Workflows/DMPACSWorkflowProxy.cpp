@@ -66,12 +66,6 @@ void DMPACSWorkflowProxy::FlatQuery(DMDicomTreeElement& element, Observer observ
          std::make_unique<DMDicomMessenger>(&element, std::move(observer)));
 }
 
-void DMPACSWorkflowProxy::FindPresentStudies(DMDicomTreeElement& patient, Observer observer, DMQueryProfile profile,
-                                             PresentStudiesWorkflow::Take take) {
-    Post(DicomPostType::Attributes, std::make_unique<PresentStudiesWorkflow>(std::move(profile), std::move(take)),
-         std::make_unique<DMDicomMessenger>(&patient, std::move(observer)));
-}
-
 std::uint16_t DMPACSWorkflowProxy::Modify(std::uint16_t type, DMDataset* request, std::string& transactionUid,
                                           const DMArchiveLocation& location, std::unique_ptr<DMDataset>& response) {
     return DMModifyWorkflow(location).Modify(type, request, transactionUid, response);

@@ -3,7 +3,6 @@
 #include "DicomDataModel/Tasks/DMDicomMessenger.h"
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "StudyDataModel/Searches/DMQueryProfile.h"
-#include "StudyDataModel/Workflows/PresentStudiesWorkflow.h"
 
 class DMDataset;
 class DMDicomTreeElement;
@@ -26,9 +25,6 @@ public:
     static void Delete(DMDicomTreeElement& element, Observer observer, DMQueryProfile profile);
     static void FlatQuery(DMDicomTreeElement& element, Observer observer, std::vector<std::uint32_t> returnKeys,
                           DMQueryProfile profile);
-
-    static void FindPresentStudies(DMDicomTreeElement& patient, Observer observer, DMQueryProfile profile,
-                                   PresentStudiesWorkflow::Take take);
 
     // These return with the archive's status. See DMModifyWorkflow.
     static std::uint16_t Modify(std::uint16_t type, DMDataset* request, std::string& transactionUid,

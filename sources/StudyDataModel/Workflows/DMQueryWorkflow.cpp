@@ -9,7 +9,6 @@
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
-#include "StudyDataModel/Images/Corrections.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
@@ -288,8 +287,7 @@ DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeEleme
     const int level = element.GetLevel();
     Question question{level, {}, {}};
     QueryCriteria& criteria = question.criteria;
-    const bool isOfOneStudy = level < level::Patient; // of which all is to be seen
-    if (wanted == Wanted::WhatIsSearchedFor && !isOfOneStudy)
+    if (wanted == Wanted::WhatIsSearchedFor && level > level::Series)
         criteria = profile.GetSearchAttributes(level == level::WorkList);
     switch (level) {
     case level::WorkList:
@@ -310,6 +308,9 @@ DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeEleme
                 criteria.emplace_back(tag, "");
         break;
     case level::Study:
+        std::erase_if(criteria, [](const auto& key) { // the others have found the study
+            return DMPACSMetaModel::GetInstance().FindLevelOfTag(key.GetTag()) != level::Series;
+        });
         criteria.emplace_back(tag::MaximumNumberOfMatches, "1000");
         criteria.emplace_back(tag::QueryRetrieveLevel, "SERIES");
         AddQueryCriterion(criteria, tag::StudyInstanceUID, element);
@@ -318,8 +319,6 @@ DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeEleme
         AddQueryCriterion(criteria, tag::StudyInstanceUID, element, Relatives::Ancestors);
         criteria.emplace_back(tag::QueryRetrieveLevel, "IMAGE");
         AddQueryCriterion(criteria, tag::SeriesInstanceUID, element);
-        if (asksForChanges)
-            question.furtherTags = GetCorrectableTags(level::Image, GetKey(element, tag::Modality));
         if (GetKey(element, tag::Modality) == "NM") // a body may be seen from two sides in one image
             question.furtherTags.push_back(tag::NumberOfFrames);
     }
@@ -343,7 +342,6 @@ void DMQueryWorkflow::QueryWorkList(const ElementPointer& pointer, const QueryCr
     UseElement(pointer, [&](DMDicomTreeElement& element) {
         AddStudies(ToWorkList(element), std::move(found));
         ToWorkList(element).SetSearchedForStudies(search.IsForCertainStudies());
-        ToWorkList(element).SetSearchedForUnread(search.IsForUnreadStudies());
         ToWorkList(element).SetSearchGaps(std::move(gaps));
     });
 }
@@ -354,21 +352,13 @@ void DMQueryWorkflow::AskAboutStudy(const ElementPointer& study) {
     QueryCriteria question{DMDicomAttribute(tag::QueryRetrieveLevel, "STUDY"), DMDicomAttribute(tag::PatientID)};
     for (const auto tag : personTags)
         question.emplace_back(tag);
-    std::vector<std::uint32_t> changing;
-    if (asksForChanges) {
-        changing = GetCorrectableTags(level::Study, "");
-        changing.push_back(tag::Diagnosed);
-    }
-    for (const auto tag : changing)
-        question.emplace_back(tag);
     std::string patientId;
     UseElement(study, [&](const DMDicomTreeElement& element) {
         AddQueryCriterion(question, tag::StudyInstanceUID, element);
         patientId = GetKey(*element.GetParent(), tag::PatientID);
     });
     otherPatients.clear();
-    const auto answers = Query(question);
-    for (const auto& answer : answers) {
+    for (const auto& answer : Query(question)) {
         const auto id = ReadAnswer(*answer, tag::PatientID).value_or("");
         otherPatients.emplace(id, ReadAnswer(*answer, tag::PatientName).value_or(""));
         if (id == patientId)
@@ -376,12 +366,6 @@ void DMQueryWorkflow::AskAboutStudy(const ElementPointer& study) {
                 for (const auto tag : personTags)
                     if (auto value = ReadAnswer(*answer, tag); value && !value->empty())
                         element.SetAttributeValue(tag, std::move(*value));
-            });
-        if (asksForChanges && (id == patientId || answers.size() == 1))
-            UseElement(study, [&](DMDicomTreeElement& element) {
-                for (const auto tag : changing)
-                    TakeValue(element, *answer, tag);
-                TakeValue(element, *answer, tag::PatientID);
             });
     }
     if (otherPatients.erase(patientId) == 0) // he has got another ID since

@@ -10,16 +10,9 @@ class DMQueryWorkflow : public DMPACSWorkflow {
 public:
     using DMPACSWorkflow::DMPACSWorkflow;
 
-protected:
+private:
     using ElementPointer = platform::WeakPointer<DMDicomTreeElement>;
 
-    void QueryTree(const ElementPointer& element);
-
-    // Of studies that were listed before: whether they are diagnosed by now, whose they are, and what may have been
-    // corrected in their images.
-    bool asksForChanges = false;
-
-private:
     enum class Wanted { WhatIsSearchedFor, All };
 
     // What is asked about an element.
@@ -33,6 +26,7 @@ private:
     void ReadElement(const DMDicomTreeElement& element) override;
     void DoWork(DMDicomMessenger& messenger) override;
 
+    void QueryTree(const ElementPointer& element);
     void QueryChildren(const ElementPointer& element, int stopLevel);
     void QueryWorkList(const ElementPointer& workList, const QueryCriteria& criteria);
     void AskAboutStudy(const ElementPointer& study);

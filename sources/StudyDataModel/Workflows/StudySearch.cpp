@@ -46,51 +46,6 @@ QueryCriteria::const_iterator FindMostTellingName(const QueryCriteria& question)
     return name == question.end() ? std::ranges::find_if(question, IsName) : name;
 }
 
-std::string SwapCase(const std::string& name) {
-    QString swapped = QString::fromStdString(name);
-    for (QChar& letter : swapped)
-        letter = letter.isUpper() ? letter.toLower() : letter.toUpper();
-    return swapped.toStdString();
-}
-
-struct Writing {
-    std::string name;
-    bool isRough = false; // many other names are found by it
-};
-
-// A name as it may stand in archives that tell small letters from capitals, which the lists here do not show: as it is,
-// in capitals, in small letters, with capital initials, and of any writing with this length and these initials. Where
-// some names have a capital and others do not, any letter is looked for: van der Berg, Meier-Schmidt, McDonald,
-// MacLeod. Given names are often written in other ways than the family name: DUPONT^Jean. So their initial has to do.
-std::vector<Writing> GetWritings(const std::string& name) {
-    QString typed = QString::fromStdString(name.substr(0, name.find_last_not_of('*') + 1));
-    if (const auto end = typed.indexOf('^'); end >= 0)
-        typed.truncate(end + 2);
-    QString capitalised = typed, anyWriting = typed;
-    qsizetype place = 0; // in its word
-    for (qsizetype i = 0; i < typed.size(); ++i) {
-        place = i > 0 && typed[i - 1].isLetter() ? place + 1 : 0;
-        const QChar small = typed[i].toLower(), capital = typed[i].toUpper();
-        if (small == capital)
-            continue;
-        const bool isOfLastWord = !typed.mid(i).section('^', 0, 0).contains('*');
-        const bool isInitial = isOfLastWord && (i == 0 || typed[i - 1] == '^' || typed[i - 1] == '*');
-        const bool isBeforeOthers = i + 2 < typed.size() && typed[i + 1].isLetter() && typed[i + 2].isLetter();
-        const bool isEither = place == 0 || (isBeforeOthers && (place == 2 || place == 3));
-        capitalised[i] = isInitial ? capital : isEither ? QChar('?') : small;
-        anyWriting[i] = isInitial ? capital : QChar('?');
-    }
-    std::vector<Writing> writings{{name}};
-    for (const QString& writing : {typed.toUpper(), typed.toLower(), capitalised})
-        if (const auto wanted = writing.toStdString() + '*'; wanted != name)
-            writings.push_back({wanted});
-    if (typed.contains('^'))
-        writings.push_back({anyWriting.toStdString() + '*', true});
-    else
-        writings.insert(writings.end(), {{anyWriting.toStdString() + "^*", true}, {anyWriting.toStdString(), true}});
-    return writings;
-}
-
 // An archive may have one study for several patients.
 void AddNew(StudySearch::Datasets found, StudySearch::Datasets& studies) {
     const auto getKey = [](const auto& study) {
@@ -199,22 +154,22 @@ DMDicomCommand::Datasets StudySearch::AskForNewest(QueryCriteria question) {
     return AskForStudies(question);
 }
 
-// Studies may be missing due to how the archive searches: all, or those whose names are written in other capitals. So
-// it is asked for more, and what it tells is compared here.
+// Studies may be missing due to how the archive searches: all, or those whose names are written in capitals. So it is
+// asked for more, and what it tells is compared here.
 void StudySearch::AskInOtherWays(const QueryCriteria& question, Datasets& studies) {
     const bool isAnyFound = !studies.empty(); // by keys that the archive knows, then
-    const bool isToldOfMore = gaps.isCutOff || gaps.limitOfArchive > 0;
-    if (isAnyFound && (isToldOfMore || IsCaseIgnored(question, *studies.front())))
+    if (isAnyFound && (gaps.isCutOff || gaps.limitOfArchive > 0))
         return;
     const auto name = FindMostTellingName(question);
-    for (const auto& writing : name == question.end() ? std::vector<Writing>(1) : GetWritings(name->GetValue())) {
-        if (writing.isRough && !studies.empty())
-            return;
+    std::vector<std::string> writings{name == question.end() ? "" : name->GetValue()};
+    if (const std::string capitals = platform::ToUpper(writings.front()); capitals != writings.front())
+        writings.push_back(capitals);
+    for (const std::string& writing : writings) {
         QueryCriteria wider, opened;
         for (auto key = question.begin(); key != question.end(); ++key) {
             const bool isDoubtful = IsName(*key) || (!isAnyFound && IsCondition(*key) && IsDoubtful(*key));
-            const bool isOpened = key == name ? key->GetValue() != writing.name : isDoubtful;
-            wider.emplace_back(key->GetTag(), !isOpened ? key->GetValue() : key == name ? writing.name : "");
+            const bool isOpened = key == name ? key->GetValue() != writing : isDoubtful;
+            wider.emplace_back(key->GetTag(), !isOpened ? key->GetValue() : key == name ? writing : "");
             if (isOpened)
                 opened.push_back(*key);
         }
@@ -222,25 +177,10 @@ void StudySearch::AskInOtherWays(const QueryCriteria& question, Datasets& studie
             continue;
         auto found = AskForNewest(wider);
         std::erase_if(found, [&](const auto& study) { return SpeaksAgainst(*study, opened); });
-        const bool isFirst = studies.empty() && !found.empty();
         AddNew(std::move(found), studies);
-        if (isFirst && IsCaseIgnored(wider, *studies.front()))
-            return;
     }
     if (studies.empty())
         gaps.isOnlyOfNewest = false; // the archive tells enough to be believed
-}
-
-// Most archives find names in any capitals, and would tell nothing new when asked for others. One study shows it.
-bool StudySearch::IsCaseIgnored(QueryCriteria question, const DMDataset& found) {
-    if (std::ranges::none_of(question, IsName))
-        return true;
-    for (auto& key : question)
-        if (IsName(key))
-            key.SetValue(SwapCase(key.GetValue()));
-        else if (key.HasTag(tag::StudyInstanceUID))
-            key.SetValue(ReadAnswer(found, tag::StudyInstanceUID).value_or(""));
-    return !ask(question).empty();
 }
 
 void StudySearch::Apply(const DMDicomAttribute& condition, Datasets& studies) {
@@ -255,8 +195,7 @@ void StudySearch::Apply(const DMDicomAttribute& condition, Datasets& studies) {
 
 void StudySearch::RemoveDiagnosed(Datasets& studies) {
     const auto tellsMark = [](const auto& study) { return ReadAnswer(*study, tag::Diagnosed).has_value(); };
-    isForUnreadStudies = std::ranges::any_of(studies, tellsMark);
-    if (!studies.empty() && !isForUnreadStudies)
+    if (!studies.empty() && std::ranges::none_of(studies, tellsMark))
         gaps.ignoredKeys.push_back(tag::Diagnosed);
     std::erase_if(studies, [](const auto& study) { return ReadAnswer(*study, tag::Diagnosed) == "Y"; });
 }

@@ -21,13 +21,11 @@ public:
     Datasets Find(QueryCriteria question);
     const SearchGaps& GetGaps() const { return gaps; }
     bool IsForCertainStudies() const { return isForCertainStudies; } // else for all that its patients have
-    bool IsForUnreadStudies() const { return isForUnreadStudies; }   // and the archive tells which these are
 
 private:
     Datasets AskUpToLimit(const QueryCriteria& question);
     Datasets AskForStudies(const QueryCriteria& question);
     void AskInOtherWays(const QueryCriteria& question, Datasets& studies);
-    bool IsCaseIgnored(QueryCriteria question, const DMDataset& found);
     Datasets AskForNewest(QueryCriteria question);
     void Apply(const DMDicomAttribute& condition, Datasets& studies);
     void RemoveDiagnosed(Datasets& studies);
@@ -37,6 +35,5 @@ private:
     const Ask ask;
     SearchGaps gaps;
     bool isForCertainStudies = false;
-    bool isForUnreadStudies = false;
     std::map<std::string, Datasets> seriesOfStudies; // by their UIDs, as far as they had to be looked into
 };

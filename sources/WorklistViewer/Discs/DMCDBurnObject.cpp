@@ -6,7 +6,6 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
-#include "LumedraDataModel/Operations/FormerPatients.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
@@ -130,7 +129,7 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
     Studies studies;
     for (const DMDicomTreeElement* const image : elements)
         studies[GetUids(*image)] = DescribeStudy(*image, document.GetDisplaySets());
-    if (!AreAsInArchive(elements, profile) || !IsQualitySufficient(elements, profile))
+    if (!IsQualitySufficient(elements, profile))
         return;
     const auto getImages = [&] {
         DMLumedraWorkflow::Elements images;
@@ -152,8 +151,7 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
         if (!content)
             return;
         content->ExpectAnew(getImages());
-        if ((!content->HasAll(patients) && !WantsSameDisc(content->Describe(), patients)) ||
-            !IsUpToDate(*content, profile))
+        if (!content->HasAll(patients) && !WantsSameDisc(content->Describe(), patients))
             disc.reset();
         // What is chosen again is copied again, but for the part of a study that the disc before this one has.
         std::erase_if(copied, [&](const std::string& uids) {
@@ -180,10 +178,9 @@ void DMCDBurnObject::CopyToCD(const std::vector<DMDicomTreeElement*>& elements, 
          !WantsNoLaterImages(wholeStudies, "If not, it waits: copy the study to the CD again to add them.")))
         return;
     if (answer == platform::IDNO)
-        if (const auto content = ReadContent(*disc); content && WantsMixedPatients(*content) &&
-                                                     IsUpToDate(*content, profile) &&
-                                                     BurnDisc(*disc, content->Describe()))
-            TellLaterChanges(*content, profile, wholeStudies);
+        if (const auto content = ReadContent(*disc);
+            content && WantsMixedPatients(*content) && BurnDisc(*disc, content->Describe()))
+            TellLaterImages(wholeStudies);
     disc.reset();
 }
 
@@ -201,11 +198,10 @@ bool DMCDBurnObject::OfferEarlierDiscs(const DMPACSProfile& profile) {
             earlier.Remove();
         } else if (Ask(description + " has not been burned yet.\nShall it be burned now?",
                        !content->IsComplete() || !content->FindMixedPatients().empty()) &&
-                   IsStillWanted(*content, profile, whole)) {
+                   IsStillWanted(*content, whole)) {
             if (!BurnDisc(earlier, description))
                 return false;
-            if (!TellLaterChanges(*content, profile, whole))
-                continue;
+            TellLaterImages(whole);
             for (const auto& [uids, source] : content->GetWanted()) // another archive may name another patient
                 if (content->GetFiles().contains(uids) && source.archive == profile.GetArchiveLocation()->GetName())
                     copied.insert(uids);
@@ -225,50 +221,16 @@ DMPACSProfile DMCDBurnObject::FindSource(const DiscContent& content, const DMDic
     return source;
 }
 
-// Quality control may have corrected or moved images since they were copied. None when the user does not wait for the
-// answer.
-std::optional<OutdatedStudies> DMCDBurnObject::FindOutdated(const DiscContent& content,
-                                                            const DMPACSProfile& profile) const {
-    OutdatedStudies all;
-    for (DMDicomTreeElement* const study : content.GetWorkList().GetStudies()) {
-        const DMPACSProfile source = FindSource(content, *study, profile);
-        auto found = FindOutdatedStudies({study}, source);
-        if (found && !found->corrected.empty()) { // or its images never told what the archive lists
-            content.TakeListedValues(*study);
-            found = FindOutdatedStudies({study}, source);
-        }
-        if (!found)
-            return std::nullopt;
-        all.moved += found->moved;
-        all.corrected += found->corrected;
-        all.isArchiveSilent |= found->isArchiveSilent;
-    }
-    return all;
-}
-
-bool DMCDBurnObject::IsUpToDate(const DiscContent& content, const DMPACSProfile& profile) {
-    const auto outdated = FindOutdated(content, profile);
-    knownChanges = outdated ? outdated->moved + outdated->corrected : "";
-    return outdated &&
-           (knownChanges.empty() || Ask("In the archive these images of the CD belong to another patient, "
-                                        "are not in their study, or have been corrected:\n" +
-                                            knownChanges + "\n\nIf it is to be as they are now, " +
-                                            AskForAllStudies(content) + "\n\nGo on with this CD all the same?",
-                                        true));
-}
-
 // What has waited, or been filled for a while, is asked about before it is written.
-bool DMCDBurnObject::IsStillWanted(const DiscContent& content, const DMPACSProfile& profile,
-                                   const WholeStudies& studies) {
-    return IsUpToDate(content, profile) &&
-           WantsNoLaterImages(studies, "If not, have it removed, and " + AskForAllStudies(content)) &&
+bool DMCDBurnObject::IsStillWanted(const DiscContent& content, const WholeStudies& studies) {
+    return WantsNoLaterImages(studies, "If not, have it removed, and " + AskForAllStudies(content)) &&
            WantsMixedPatients(content);
 }
 
 // The others go on the next one.
 bool DMCDBurnObject::WriteFullDisc(const DiscContent& content, const DMPACSProfile& profile) {
     const WholeStudies studies = FindWholeStudies(content, profile);
-    if (!IsStillWanted(content, profile, studies)) {
+    if (!IsStillWanted(content, studies)) {
         Show("This CD is not written, and nothing goes on the next one.\nIts images are kept: the next \"Copy to CD\" "
              "offers them again.");
         return false;
@@ -278,9 +240,7 @@ bool DMCDBurnObject::WriteFullDisc(const DiscContent& content, const DMPACSProfi
         return false;
     }
     ShowWritten(content.Describe());
-    if (!TellLaterChanges(content, profile, studies))
-        for (const auto& [uids, file] : content.GetFiles())
-            copied.erase(uids);
+    TellLaterImages(studies);
     if (content.IsComplete()) // else its study goes on
         for (const DMDicomTreeElement* const study : content.GetWorkList().GetStudies())
             wholeStudies.Remove(study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
@@ -288,20 +248,7 @@ bool DMCDBurnObject::WriteFullDisc(const DiscContent& content, const DMPACSProfi
 }
 
 // Somebody may have had to fetch an empty disc first.
-bool DMCDBurnObject::TellLaterChanges(const DiscContent& content, const DMPACSProfile& profile,
-                                      const WholeStudies& studies) const {
-    const auto outdated = FindOutdated(content, profile);
-    const std::string changes = outdated ? outdated->moved + outdated->corrected : "";
-    const bool isOutdated = !changes.empty() && changes != knownChanges;
-    if (isOutdated)
-        platform::ShowMessageBox("Do not hand out this CD. While it was being written, images of it have been moved to "
-                                 "another patient, or corrected:\n" +
-                                     changes,
-                                 platform::MessageBoxIcon::Error);
-    else if (!outdated || outdated->isArchiveSilent)
-        platform::ShowMessageBox(
-            "The archive did not tell whether images of this CD have been moved to another patient, "
-            "or corrected, while it was being written. Look before you hand it out.");
+void DMCDBurnObject::TellLaterImages(const WholeStudies& studies) const {
     try {
         if (const std::string later = studies.DescribeLaterImages(); !later.empty() && later != knownLaterImages)
             platform::ShowMessageBox(
@@ -310,7 +257,6 @@ bool DMCDBurnObject::TellLaterChanges(const DiscContent& content, const DMPACSPr
     } catch (const DMException& exception) { // the user does not wait for the answer
         LogException(LogLevel::Warn, exception);
     }
-    return !isOutdated;
 }
 
 // Of a disc that lacks images anyway, the user knows.

@@ -2,7 +2,6 @@
 
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "Disctor/DiscSession.h"
-#include "LumedraDataModel/Operations/FormerPatients.h"
 #include "LumedraDataModel/Operations/WholeStudies.h"
 #include "WorklistViewer/Discs/StoredMarks.h"
 
@@ -36,12 +35,9 @@ private:
     bool OfferEarlierDiscs(const DMPACSProfile& profile);
     DMPACSProfile FindSource(const DiscContent& content, const DMDicomTreeElement& study,
                              const DMPACSProfile& profile) const;
-    std::optional<OutdatedStudies> FindOutdated(const DiscContent& content, const DMPACSProfile& profile) const;
-    bool IsUpToDate(const DiscContent& content, const DMPACSProfile& profile); // or the user goes on all the same
-    bool IsStillWanted(const DiscContent& content, const DMPACSProfile& profile, const WholeStudies& studies);
+    bool IsStillWanted(const DiscContent& content, const WholeStudies& studies);
     bool WriteFullDisc(const DiscContent& content, const DMPACSProfile& profile);
-    // False when the disc must not be handed out.
-    bool TellLaterChanges(const DiscContent& content, const DMPACSProfile& profile, const WholeStudies& studies) const;
+    void TellLaterImages(const WholeStudies& studies) const;
     WholeStudies FindWholeStudies(const DiscContent& content, const DMPACSProfile& profile) const;
     bool WantsNoLaterImages(const WholeStudies& studies, const std::string& otherwise);
     bool BeginDisc();
@@ -55,7 +51,5 @@ private:
     std::optional<DiscSession> disc; // waits for more images
     Uids copied;                     // by this command, or on discs before it
     WholeStudies wholeStudies;       // of which images are on it
-    // In the archive, with which the user wants it all the same
-    std::string knownChanges;
-    std::string knownLaterImages;
+    std::string knownLaterImages;    // in the archive, with which the user wants it all the same
 };

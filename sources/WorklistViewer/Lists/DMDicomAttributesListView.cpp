@@ -4,6 +4,7 @@
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
+#include "LumedraDataModel/Queries/MarkedStudies.h"
 #include "LumedraDataModel/Queries/RecentStudies.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/ViewHints.h"
@@ -221,8 +222,10 @@ void DMDicomAttributesListView::OnUpdate(View*, int hint, platform::Payload* pay
     case hint::SelectionChanged:
         if (AcceptsChangeHint(GetPayload<DMDicomHint>(payload).level))
             RefreshRows();
-        else if (hint == hint::ElementsLoaded)
+        else if (hint == hint::ElementsLoaded) {
             RefreshChosenRows();
+            ShowNotice();
+        }
         SyncSelection();
         break;
     case hint::WorkListShown:
@@ -298,8 +301,14 @@ void DMDicomAttributesListView::RefreshRows() {
     }
     list.Resort();
     SortWorkList();
+    ShowNotice();
+}
+
+void DMDicomAttributesListView::ShowNotice() {
+    DMLumedraDoc& document = GetLumedraDocument();
     if (GetSelectionLevel() == level::Patient)
-        SetNotice(GetLumedraDocument().GetCurrentWorkList().GetSearchGaps().Describe());
+        SetNotice(document.GetCurrentWorkList().GetSearchGaps().Describe() + " " +
+                  document.GetMarkedStudies().Describe());
     else if (level == level::Study && std::ranges::any_of(rows, IsOfIncompletePatient))
         SetNotice(platform::LoadString(text::MayHaveMoreStudies));
 }
@@ -402,7 +411,7 @@ void DMDicomAttributesListView::ApplySelection(const Elements& toSelect, const E
         document.GetOperations().CancelAllOperations();
         for (const unsigned id : {command::ProgressEnd, command::ClearImageDisplay})
             platform::RunApplicationCommand(id);
-        document.GetQueries().SetNextPatient(*getPatient(*ofOther)); // also if no answer comes
+        document.GetWorkList().SetSelectedPatientId(*getPatient(*ofOther)); // also if no answer comes
     }
     document.GetQueries().ExpandTreeElements(toSelect, toDeselect);
     document.UpdateTitle();

@@ -71,6 +71,7 @@ private:
     void SortWorkList();
 
     void RefreshChosenRows();
+    void ShowNotice(); // what the list does not have
     void ClearList(const std::string& emptyText);
     void ForgetElementsBelow(const DMDicomTreeElement& ancestor);
     std::vector<int> GetMarkedItems();

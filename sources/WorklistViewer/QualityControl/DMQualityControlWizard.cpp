@@ -1,11 +1,9 @@
 #include "WorklistViewer/QualityControl/DMQualityControlWizard.h"
 
-#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
-#include "LumedraDataModel/Operations/LateImages.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -23,7 +21,6 @@
 #include "WorklistViewer/QualityControl/DMQCActionDelete.h"
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 #include "WorklistViewer/QualityControl/DMQCActionImport.h"
-#include "WorklistViewer/QualityControl/DMQCActionMove.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
 #include "WorklistViewer/QualityControl/LaterImages.h"
 #include "WorklistViewer/QualityControl/UnfinishedChange.h"
@@ -95,8 +92,7 @@ void TellPrevailingOwners(const DMQCActionEdit& edit) {
     }
 }
 
-// True when there are any.
-bool TellLaterImages(const LaterImages& images) {
+void TellLaterImages(const LaterImages& images) {
     try {
         const auto count = images.Count();
         if (count > 0)
@@ -104,48 +100,9 @@ bool TellLaterImages(const LaterImages& images) {
                                      (count == 1 ? "image" : "images") +
                                      " of this study. Nothing was done with what has come since you gave the "
                                      "order.\n\nGive it again once all images are there.");
-        return count > 0;
     } catch (const DMException& exception) {
         LogException(LogLevel::Warn, exception);
-        return false;
     }
-}
-
-// Only what has been moved: a scanner cannot bring back the others.
-void FollowFormerStudy(const DMQCActionMove& move, const DMModifyProgressDialog& progress, bool isTold,
-                       LateImages& lateImages) {
-    const bool isAnyOpen = progress.IsNextOneOpen();
-    const auto sources = move.GetSourcesOf(progress.GetConfirmed() + (isAnyOpen ? 1 : 0));
-    if (sources.empty())
-        return;
-    const std::vector<DMDicomTreeElement*> images(sources.begin(), sources.end());
-    const auto getNewValue = [&](std::uint32_t tag) {
-        const auto* const changed = move.GetModifiedAttributes().FindAttribute(tag);
-        return changed ? changed->GetValue() : GetStoredValue(*images.front(), tag);
-    };
-    const std::string newStudy = getNewValue(tag::StudyInstanceUID);
-    lateImages.OnMovedOrDeleted(images, newStudy);
-    if (newStudy == GetStoredValue(*images.front(), tag::StudyInstanceUID))
-        return; // they stay there
-    const std::string newPlace = move.IsModified(tag::PatientID)
-                                     ? FormatPatient(getNewValue(tag::PatientName), getNewValue(tag::PatientID))
-                                     : "another study";
-    lateImages.FollowFormerStudy(images, newPlace, move.GetChosenValues(), isTold);
-    if (isAnyOpen) // they may still be there
-        lateImages.OnMovedOrDeleted(images);
-}
-
-void FollowCorrections(const DMQCActionEdit& edit, LateImages& lateImages) {
-    const auto& newValues = edit.GetModifiedAttributes();
-    if (edit.ChangesPatient())
-        lateImages.FollowFormerPatient(*edit.GetFirstSource().GetAncestor(level::Patient), newValues);
-    if (edit.GetLevel() == level::Patient)
-        return;
-    std::set<DMDicomTreeElement*> corrected;
-    for (auto* const image : edit.GetSources())
-        corrected.insert(edit.GetLevel() == level::Image ? image : image->GetAncestor(edit.GetLevel()));
-    for (auto* const element : corrected)
-        lateImages.FollowCorrected(*element, newValues);
 }
 
 bool IsBeingCopied(const DMDicomTreeElement& image, const ArchiveOperations& operations) {
@@ -320,12 +277,6 @@ bool DMQualityControlWizard::CarryOut() {
     const LaterImages laterImages(action);
     const bool isImport = !action.AreSourcesArchived();
     const auto* const edit = isImport ? nullptr : dynamic_cast<const DMQCActionEdit*>(&action);
-    if (!edit) { // of a move it is known only afterwards whether the archive has done it
-        const auto images = action.GetSources();
-        const auto newValues = GetNewValues(action);
-        const auto* const newStudy = newValues.FindAttribute(tag::StudyInstanceUID);
-        document.GetLateImages().OnMovedOrDeleted({images.begin(), images.end()}, newStudy ? newStudy->GetValue() : "");
-    }
     DMModifyProgressDialog progress(action, platform::GetWindowInUse());
     if (progress.DoModal() != platform::IDOK)
         return true; // the program ends: the next session tells of it
@@ -336,13 +287,9 @@ bool DMQualityControlWizard::CarryOut() {
                                  "wrong data.\n\nDelete these images from the archive, and import them again.");
     if (edit && progress.IsDone())
         TellPrevailingOwners(*edit);
-    const bool hasFailed = action.GetFailedTransactionCount() > 0; // then the user looks again anyhow
-    const bool isTold = !hasFailed && TellLaterImages(laterImages);
-    if (const auto* const move = dynamic_cast<const DMQCActionMove*>(edit); move && move->MovesImages())
-        FollowFormerStudy(*move, progress, isTold, document.GetLateImages());
-    else if (edit && (progress.GetConfirmed() > 0 || progress.IsNextOneOpen()))
-        FollowCorrections(*edit, document.GetLateImages());
-    note.Done(); // what comes later is followed by now
+    if (action.GetFailedTransactionCount() == 0) // else the user looks again anyhow
+        TellLaterImages(laterImages);
+    note.Done();
     return !progress.IsRefused();
 }
 

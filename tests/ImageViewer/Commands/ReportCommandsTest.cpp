@@ -55,15 +55,6 @@ protected:
         return dynamic_cast<DMImage&>(*study.GetChildren().back()->GetChildren().front());
     }
 
-    void ReportOnBothBreasts() {
-        const test::ScriptedDialogs user({[](Dialog& dialog) {
-            Click(dialog, 5593);
-            Click(dialog, 5600);
-            Click(dialog, platform::IDOK);
-        }});
-        EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyRadiologistsReport, 0, {}));
-    }
-
     const samples::Images images;
     const test::PracticeArchive archive;
     DMArchiveLocation location{
@@ -75,26 +66,6 @@ protected:
 class RefusedReportTest : public ReportCommandsTest {
 protected:
     RefusedReportTest() : ReportCommandsTest({"fault store status 0xA700 times 1"}) {}
-};
-
-// Mammograms as old equipment makes them
-samples::Images WithSidesInSeriesAlone(samples::Images mammograms) {
-    for (auto& make : mammograms)
-        make = [make] {
-            auto image = make();
-            OFString side;
-            image->findAndGetOFString(DCM_ImageLaterality, side);
-            image->findAndDeleteElement(DCM_ImageLaterality);
-            image->findAndDeleteElement(DCM_PatientOrientation);
-            image->putAndInsertOFStringArray(DCM_Laterality, side);
-            return image;
-        };
-    return mammograms;
-}
-
-class SidesInSeriesTest : public ReportCommandsTest {
-protected:
-    SidesInSeriesTest() : ReportCommandsTest({}, WithSidesInSeriesAlone(samples::Mammography({.matrix = 64}))) {}
 };
 
 } // namespace
@@ -118,31 +89,6 @@ TEST_F(ReportCommandsTest, ARadiologistClassifiesBothBreasts) {
         EXPECT_THAT(page, HasSubstr(part));
 }
 
-TEST_F(ReportCommandsTest, AReportOnBothBreastsKnowsTheSideOfEachMammogram) {
-    const auto mammograms = image->GetAncestor(level::Study)->GetDescendants(level::Image);
-    ReportOnBothBreasts();
-    DMDicomTreeElement& patient = *image->GetAncestor(level::Patient);
-    EXPECT_EQ(AreSidesCorrected(GetReport(), patient), false);
-    for (DMDicomTreeElement* const mammogram : mammograms) {
-        const std::string side = mammogram->GetAttributeValue(tag::ImageLaterality).value();
-        mammogram->SetAttributeValue(tag::ImageLaterality, side == "R" ? "L" : "R");
-        EXPECT_EQ(AreSidesCorrected(GetReport(), patient), true);
-        mammogram->SetAttributeValue(tag::ImageLaterality, side);
-    }
-    EXPECT_EQ(AreSidesCorrected(GetReport(), patient), false);
-}
-
-TEST_F(SidesInSeriesTest, AReportKnowsTheSidesThatNothingButTheSeriesTells) {
-    ReportOnBothBreasts();
-    DMDicomTreeElement& patient = *image->GetAncestor(level::Patient);
-    EXPECT_EQ(AreSidesCorrected(GetReport(), patient), false);
-    DMDicomTreeElement& series = *image->GetAncestor(level::Series);
-    series.SetAttributeValue(tag::Laterality, image->GetAttributeValue(tag::Laterality) == "R" ? "L" : "R");
-    EXPECT_EQ(AreSidesCorrected(GetReport(), patient), true);
-    series.SetAttributeValue(tag::Laterality, "B");
-    EXPECT_NE(AreSidesCorrected(GetReport(), patient), true) << "it tells no side";
-}
-
 TEST_F(ReportCommandsTest, ABreastThatIsGoneIsNotClassified) {
     const test::ScriptedDialogs user({[](Dialog& dialog) {
         Click(dialog, 5594); // of the left breast
@@ -162,13 +108,12 @@ TEST_F(ReportCommandsTest, WhoClassifiesABreastOfWhichThereIsNoImageIsAsked) {
     const test::ScriptedDialogs user({[](Dialog& dialog) {
         Click(dialog, 5594); // of the left breast
         Click(dialog, 5599); // of the right one
-        const test::ScriptedMessageBoxes questions{platform::IDNO, platform::IDYES};
+        const test::ScriptedMessageBoxes questions{platform::IDNO};
         Click(dialog, platform::IDOK);
         EXPECT_THAT(questions.Texts(), testing::ElementsAre(HasSubstr("no image of the right breast")));
         ASSERT_TRUE(dialog.isVisible());
         Click(dialog, 5602);
         Click(dialog, platform::IDOK);
-        EXPECT_THAT(questions.Texts().back(), HasSubstr("Corrected since you opened this study"));
     }});
     EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyRadiologistsReport, 0, {}));
     EXPECT_TRUE(GetReport().GetDataset());
@@ -190,84 +135,6 @@ TEST_F(ReportCommandsTest, AReportThatTheEndOfTheProgramInterruptsTellsWhichBrea
     EXPECT_THAT(nextStarts.Texts(),
                 testing::Each(testing::AllOf(HasSubstr("CLASSIFICATION LEFT BREAST:\nSuspicious abnormality\n"),
                                              HasSubstr("COMMENTS:\nSpiculated\n"), Not(HasSubstr("RIGHT BREAST")))));
-}
-
-TEST_F(ReportCommandsTest, WhoHasNotSeenAllImagesOfTheStudyIsAsked) {
-    const auto& study = *image->GetAncestor(level::Study);
-    station.document.GetWorkList().AddQueriedStudyUid(study.GetAttributeValue(tag::StudyInstanceUID).value());
-    const auto repeated = images.back()();
-    repeated->putAndInsertString(DCM_SOPInstanceUID, "1.2.3");
-    const auto file = test::SandboxFolder() / "repeated";
-    samples::Save(*repeated, file);
-    test::ServerProcess scanner(
-        {"storescu", "-R", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), file});
-    EXPECT_EQ(scanner.WaitForEnd(), 0) << scanner.Output();
-    const test::ScriptedDialogs user({[](Dialog& dialog) {
-        Click(dialog, 5593);
-        Click(dialog, 5600);
-        const test::ScriptedMessageBoxes question{platform::IDYES};
-        Click(dialog, platform::IDOK);
-        EXPECT_THAT(question.Texts(), testing::ElementsAre(HasSubstr("have come since you opened this study: 1\n")));
-    }});
-    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyRadiologistsReport, 0, {}));
-}
-
-TEST_F(ReportCommandsTest, WhoReportsOnAnImageThatHasGoneToAnotherPatientIsAsked) {
-    auto foreign = std::make_unique<DMDicomTreeElement>(level::Series); // which the archive does not have here any more
-    foreign->SetAttributeValue(tag::SeriesInstanceUID, "1.2");
-    foreign->AddChild(std::make_unique<DMImage>());
-    image->GetAncestor(level::Study)->AddChild(std::move(foreign));
-    const test::ScriptedDialogs user({[](Dialog& dialog) {
-        Click(dialog, 5593);
-        Click(dialog, 5600);
-        const test::ScriptedMessageBoxes question{platform::IDNO, platform::IDYES};
-        Click(dialog, platform::IDOK);
-        EXPECT_TRUE(dialog.isVisible());
-        Click(dialog, platform::IDOK);
-        EXPECT_THAT(question.Texts(), testing::Each(HasSubstr("gone from this study since you opened it: 1\n")));
-    }});
-    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyRadiologistsReport, 0, {}));
-    EXPECT_TRUE(GetReport().GetDataset());
-}
-
-TEST_F(ReportCommandsTest, WhoComparesWithAStudyThatHasChangedIsAsked) {
-    const auto earlier = samples::Mammography({.number = 2, .date = "20230102", .matrix = 64});
-    for (DMImage* const compared : station.AddImages(earlier))
-        station.Receive(*compared);
-    const auto folder = samples::Save({earlier}, test::SandboxFolder() / "changed");
-    std::filesystem::remove(folder / "1");
-    const auto run = [&](const std::vector<std::string>& command) {
-        EXPECT_EQ(test::ServerProcess(command, folder).WaitForEnd(), 0);
-    };
-    run({"dcmodify", "-nb", "-m", "ViewPosition=ML", "2"});
-    run({"storescu", "-R", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), "2", "3", "4"});
-    const test::ScriptedDialogs user({[this](Dialog& dialog) {
-        Click(dialog, 5593);
-        Click(dialog, 5600);
-        for (const bool hasNewName : {false, true}) {
-            if (hasNewName)
-                image->GetAncestor(level::Patient)->SetAttributeValue(tag::PatientName, "Former^Name");
-            const test::ScriptedMessageBoxes question{platform::IDNO};
-            Click(dialog, platform::IDOK);
-            EXPECT_THAT(question.Texts(), testing::ElementsAre(testing::AllOf(
-                                              HasSubstr("02-01-2023 10:15: images that are gone from it: 1\n"),
-                                              HasSubstr("CC, now ML\n"))));
-        }
-        const test::ScriptedMessageBoxes discards{platform::IDYES};
-        Click(dialog, platform::IDCANCEL);
-    }});
-    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyRadiologistsReport, 0, {}));
-}
-
-TEST_F(ReportCommandsTest, TheFormOfAFormerPatientIsNotPrinted) {
-    image->GetAncestor(level::Patient)->SetAttributeValue(tag::PatientID, "FORMER");
-    const test::ScriptedDialogs user({[](Dialog& dialog) {
-        const test::ScriptedMessageBoxes refusal{platform::IDOK};
-        Click(dialog, 5752);
-        EXPECT_THAT(refusal.Texts(), testing::ElementsAre(testing::AllOf(HasSubstr("(FORMER)"), HasSubstr(": now "))));
-        Click(dialog, platform::IDCANCEL);
-    }});
-    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MammographyTechniciansReport, 0, {}));
 }
 
 TEST(ReportCommands, AReportIsNotWrittenForThePriorStudyByMistake) {
@@ -301,10 +168,6 @@ TEST_F(ReportCommandsTest, ASurgeonReportsTheMeasuredHips) {
     for (const char* part : {"Preoperative Total Hip measurements", "Leg Length - Acetabular Component:", "10 mm",
                              "Total Leg Length Difference:", "0 mm", "Short neck"})
         EXPECT_THAT(page, HasSubstr(part));
-    DMDicomTreeElement& patient = *image->GetAncestor(level::Patient);
-    EXPECT_EQ(AreSidesCorrected(GetReport(), patient), false);
-    view.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "R\\F");
-    EXPECT_EQ(AreSidesCorrected(GetReport(), patient), true);
 
     dynamic_cast<DMAnnotationsOverlay&>(*view.GetState().GetOverlay(OverlayType::Annotations))
         .AddAnnotation(std::make_unique<DMTotalHipMeasurementAnnotation>(landmarks, DMCalibrationInfo(1, 1)));

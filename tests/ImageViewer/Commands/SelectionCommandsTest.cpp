@@ -15,6 +15,7 @@
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
+#include "StudyDataModel/Workflows/StudyNews.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -236,50 +237,6 @@ TEST_F(CommentOnSlice, ThatWasOnItsWayWhenTheProgramEndedIsTold) {
     }
 }
 
-TEST_F(CommentOnSlice, MayNotBeReadWhenSomebodyHasMarkedTheStudyMeanwhile) {
-    Add();
-    const auto comment = [&](std::initializer_list<int> answers) {
-        const test::ScriptedMessageBoxes boxes(answers);
-        Comment([&](platform::Dialog& dialog) {
-            platform::SetControlText(*dialog.Control(textEdit), "Look here");
-            PressOk(dialog);
-        });
-        return boxes.Texts();
-    };
-    comment({});
-    DMDicomTreeElement& study = *image.GetAncestor(level::Study);
-    station.document.MarkDiagnosed(study);
-    const auto& writer = station.document.GetOperations().GetAttributeWriter();
-    ASSERT_TRUE(test::ProcessEventsUntil([&] { return writer.IsIdle(); }));
-    comment({});
-    study.SetAttributeValue(tag::Diagnosed, "N"); // as it was listed before
-    EXPECT_THAT(comment({platform::IDOK}), testing::ElementsAre(testing::HasSubstr("somebody has marked the study")));
-    EXPECT_THAT(SeenComments(), testing::SizeIs(3));
-}
-
-TEST_F(CommentOnSlice, IsStoredWhereTheArchiveHasMovedMeanwhile) {
-    auto& locations = station.document.GetArchiveLocations();
-    DMArchiveLocation former("Moved", "127.0.0.1", archive.AeTitle(), test::FreePort(), ArchiveLocationType::Archive,
-                             "", false, 0);
-    former.SetReadOnly(true);
-    locations.UpdateArchiveLocation(former, former);
-    Comment([&](platform::Dialog& dialog) {
-        station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(
-            locations.FindArchiveLocation("Moved"));
-        const std::string key = "ArchiveLocations\\" + std::to_string(locations.GetCount() - 1);
-        DMEasyPersist::WriteDWORD(key, "Port Number", static_cast<DWORD>(archive.Port()), false);
-        platform::SetControlText(*dialog.Control(textEdit), "Look here");
-        PressOk(dialog);
-        EXPECT_THAT(failures, testing::ElementsAre(testing::HasSubstr("Unable to find")))
-            << "without the slice it is another archive, which knows nothing of what has become of it";
-        Add();
-        PressOk(dialog);
-    });
-    EXPECT_THAT(failures, testing::SizeIs(1));
-    EXPECT_THAT(SeenComments(), testing::SizeIs(1));
-    EXPECT_EQ(locations.FindArchiveLocation("Moved")->GetPort(), former.GetPort()) << "images that are open stay there";
-}
-
 TEST_F(CommentOnSlice, BelongsToWhomQualityControlHasGivenTheStudyMeanwhile) {
     Add("CORRECTED", "Roe^Jane");
     test::ScriptedMessageBoxes questions{platform::IDNO, platform::IDYES};
@@ -334,7 +291,8 @@ TEST_F(CommentOnSlice, MakesNoStudyAnewWhenTheImageHasGone) {
         const test::ScriptedMessageBoxes discards{platform::IDYES};
         dialog.Control<QAbstractButton>(platform::IDCANCEL)->click();
     });
-    EXPECT_THAT(failures, testing::ElementsAre(testing::HasSubstr("or deleted it"), testing::HasSubstr("Roe, Jane")));
+    EXPECT_THAT(failures, testing::ElementsAre("The archive does not have this image any more.",
+                                               "The archive does not have this image any more."));
     EXPECT_THAT(SeenComments(), testing::IsEmpty());
 }
 
@@ -371,7 +329,7 @@ TEST(SelectionCommands, NoStudyStaysMarkedAsDiagnosedByMistake) {
     station.GetView(1).GetCurrentImage()->GetAncestor(level::Study)->SetAttributeValue(tag::Diagnosed, "Y");
     const test::ScriptedMessageBoxes onlyQuestion{platform::IDNO};
     EXPECT_TRUE(station.GetView(1).OnCmdMsg(command::MarkDiagnosed, 0, {}));
-    EXPECT_THAT(onlyQuestion.Texts(), testing::ElementsAre(testing::HasSubstr("not the newest one. It is marked")));
+    EXPECT_THAT(onlyQuestion.Texts(), testing::ElementsAre(testing::HasSubstr("marked as diagnosed already")));
     station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(nullptr);
 }
 
@@ -391,20 +349,6 @@ TEST(SelectionCommands, AStudyCountsAsDiagnosedBeforeTheArchiveHasAnswered) {
     EXPECT_TRUE(
         test::ProcessEventsUntil([&] { return station.document.GetOperations().GetAttributeWriter().IsIdle(); }));
     EXPECT_EQ(station.GetView().GetCurrentImage()->GetAttributeValue(tag::Diagnosed, Relatives::Ancestors), "N");
-}
-
-TEST(SelectionCommands, WhoTakesAMarkBackHearsOfImagesThatMayKeepIt) {
-    ViewingStation station;
-    const auto images = CtSlices(2);
-    const ArchiveOfImages archive(station.document, {images.front()});
-    station.Show(images, 1, 1);
-    station.GetView().GetCurrentImage()->GetAncestor(level::Study)->SetAttributeValue(tag::Diagnosed, "Y");
-    const test::ScriptedMessageBoxes boxes{platform::IDYES, platform::IDOK};
-    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
-    EXPECT_THAT(boxes.Texts(), testing::ElementsAre(testing::HasSubstr("take the mark back?"),
-                                                    testing::HasSubstr("since you opened it: 1\n")));
-    EXPECT_TRUE(
-        test::ProcessEventsUntil([&] { return station.document.GetOperations().GetAttributeWriter().IsIdle(); }));
 }
 
 TEST(SelectionCommands, AnEmptyViewportStandsForTheNewestStudy) {
@@ -432,59 +376,6 @@ TEST(SelectionCommands, AnEmptyViewportStandsForTheNewestStudy) {
     EXPECT_THAT(told.Texts(), testing::ElementsAre(testing::HasSubstr("Click an image of the study")));
 }
 
-TEST(SelectionCommands, WhoMarksOneOfTodaysStudiesIsToldOfTheOthersUntilTheyAreMarkedToo) {
-    const auto chest = [](int number, const std::string& time, const std::string& date = "20241225") {
-        return samples::DxPelvis({.number = number, .date = date, .time = time, .matrix = 64});
-    };
-    const auto images = Join(Join(chest(1, "020000"), chest(2, "120000")), chest(3, "235000", "20241224"));
-    ViewingStation station;
-    const ArchiveOfImages archive(station.document, images);
-    station.Show(images, 1, 3);
-    const auto getNote = [&] {
-        std::string note;
-        for (const auto* const label : station.window->statusBar()->findChildren<QLabel*>())
-            if (label->text().contains("marked"))
-                note = label->text().toStdString();
-        return note;
-    };
-    const auto mark = [&](int index) {
-        EXPECT_TRUE(station.GetView(index).OnCmdMsg(command::MarkDiagnosed, 0, {}));
-        return getNote();
-    };
-    EXPECT_THAT(mark(0), testing::EndsWith("not marked as diagnosed yet: 25-12-2024 02:00"));
-    EXPECT_THAT(mark(1), testing::EndsWith("not marked as diagnosed yet: 24-12-2024 23:50")) << "midnight between them";
-    {
-        const test::ScriptedMessageBoxes prior{platform::IDYES};
-        EXPECT_THAT(mark(2), testing::EndsWith("study of 24-12-2024 23:50: marked as diagnosed"));
-    }
-    EXPECT_TRUE(
-        test::ProcessEventsUntil([&] { return station.document.GetOperations().GetAttributeWriter().IsIdle(); }));
-
-    const auto list = [&](int index, const char* mark) {
-        station.GetView(index).GetCurrentImage()->GetAncestor(level::Study)->SetAttributeValue(tag::Diagnosed, mark);
-    };
-    list(0, "N");
-    list(1, "N");
-    EXPECT_THAT(mark(1), testing::EndsWith("02:00: marked as diagnosed"))
-        << "a colleague has marked the other one since it was listed";
-    list(0, "Y");
-    EXPECT_TRUE(
-        test::ProcessEventsUntil([&] { return station.document.GetOperations().GetAttributeWriter().IsIdle(); }));
-    list(1, "N");
-    {
-        const test::ScriptedMessageBoxes withdrawal{platform::IDNO};
-        EXPECT_THAT(mark(0), testing::EndsWith("25-12-2024 02:00")) << "a colleague may have marked only that one";
-    }
-
-    station.window->ShowNoteOnMark("not marked");
-    station.window->ShowEmptyView();
-    EXPECT_EQ(getNote(), "not marked") << "can still be read over the next patient's images";
-    for (auto* const label : station.window->statusBar()->findChildren<QLabel*>())
-        for (auto* const end : label->findChildren<QTimer*>())
-            end->start(0);
-    EXPECT_TRUE(test::ProcessEventsUntil([&] { return getNote().empty(); })) << "but not for ever";
-}
-
 TEST(SelectionCommands, NoStudyIsCalledMarkedWhoseArchiveRefusesThat) {
     ViewingStation station;
     ArchiveOfImages archive(station.document, CtSlices(1));
@@ -501,67 +392,91 @@ TEST(SelectionCommands, NoStudyIsCalledMarkedWhoseArchiveRefusesThat) {
     EXPECT_FALSE(isCalledMarked());
 }
 
-TEST(SelectionCommands, AStudyThatHasGotAnotherPatientIsNotMarkedAsDiagnosedByMistake) {
-    test::PracticeArchive archive({.objects = {samples::Save({CtSlices(1)}, test::SandboxFolder() / "corrected")}});
-    ViewingStation station;
-    const DMImage& image = *station.Show(CtSlices(1)).front();
-    image.GetAncestor(level::Patient)->SetAttributeValue(tag::PatientID, "FORMER");
-    DMArchiveLocation location("Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive,
-                               "", true, 0);
-    station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(&location);
-    const auto countMarks = [&] {
-        return std::ranges::count_if(archive.Seen("request"), [](auto request) { return request["service"] == "set"; });
-    };
-    const test::ScriptedMessageBoxes questions{platform::IDNO, platform::IDYES};
-    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
-    EXPECT_EQ(countMarks(), 0);
-    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
-    EXPECT_TRUE(test::ProcessEventsUntil([&] { return countMarks() == 1; }));
-    EXPECT_THAT(questions.Texts(), testing::Each(testing::HasSubstr("Then: Sample, Sophie (FORMER)\n"
-                                                                    "Now: Sample, Sophie (SAMPLE-00)\n")));
-    station.document.GetPACSProfileManager().GetSelectedProfile()->SetArchiveLocation(nullptr);
+namespace {
+
+samples::Images AsSeenBy(const samples::Images& images, const DcmTagKey& tag, const char* value) {
+    samples::Images changed;
+    for (const auto& make : images)
+        changed.push_back([=] {
+            auto image = make();
+            image->putAndInsertString(tag, value);
+            return image;
+        });
+    return changed;
 }
 
-TEST(SelectionCommands, AStudyWhosePatientWasCorrectedWhileImagesCameIsToBeOpenedAnew) {
-    const auto lateSeries = [] {
-        auto image = CtSlices(1).front()();
-        image->putAndInsertString(DCM_PatientID, "FORMER");
-        image->putAndInsertString(DCM_SeriesInstanceUID, "1.2.3");
-        image->putAndInsertString(DCM_SOPInstanceUID, "1.2.4");
-        return image;
-    };
-    for (const samples::Images& archived : {CtSlices(2), Join(CtSlices(1), {lateSeries})}) {
-        ViewingStation station;
-        const ArchiveOfImages archive(station.document, archived);
-        station.Show(CtSlices(1)).front()->GetAncestor(level::Patient)->SetAttributeValue(tag::PatientID, "FORMER");
-        const test::ScriptedMessageBoxes told{platform::IDOK};
-        EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
-        EXPECT_THAT(told.Texts(),
-                    testing::ElementsAre(testing::HasSubstr("Refresh the work list, and open it again.")));
-    }
+bool WantsMark(ViewingStation& station) {
+    StudyNews news;
+    return ConfirmsMark(*station.GetView().GetCurrentImage()->GetAncestor(level::Study), station.document, news);
 }
 
-TEST(SelectionCommands, AStudyIsNotMarkedAsDiagnosedByALengthThatAnotherReaderHasCorrected) {
-    const samples::Images pelvis = {samples::DxPelvis({.matrix = 64}).front()};
+} // namespace
+
+TEST(SelectionCommands, AStudyIsCalledMarkedOnceTheArchiveHasStoredTheMark) {
     ViewingStation station;
-    const ArchiveOfImages archive(station.document, pelvis);
-    DMImage& image = *station.Show(pelvis).front();
-    image.GetAnnotationsOverlay()->AddAnnotation(
-        std::make_unique<DMLengthMeasurementAnnotation>(POINT{10, 10}, POINT{40, 10}, true));
-    image.CalibrateMeasurements();
-    archive.Calibrate(image, "2\\2");
-    const auto mark = [&](std::initializer_list<int> answers) {
-        const test::ScriptedMessageBoxes told(answers);
-        EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
-        return told.Texts();
+    ArchiveOfImages archive(station.document, CtSlices(1));
+    station.Show(CtSlices(1));
+    const auto getNote = [&] {
+        std::string note;
+        for (const auto* const label : station.window->statusBar()->findChildren<QLabel*>())
+            if (label->text().contains("marked"))
+                note = label->text().toStdString();
+        return note;
     };
-    const auto isMarked = [&] { return image.GetAttributeValue(tag::Diagnosed, Relatives::Ancestors) == "Y"; };
-    EXPECT_THAT(mark({platform::IDOK}),
-                testing::ElementsAre(testing::HasSubstr("The study was not marked as diagnosed.")));
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    EXPECT_EQ(getNote(), "");
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return getNote().ends_with(": marked as diagnosed"); }));
+    archive.Order("fault set refuse");
+    const test::ScriptedMessageBoxes withdrawal{platform::IDYES, platform::IDOK};
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    EXPECT_TRUE(test::ProcessEventsUntil([&] { return withdrawal.Texts().size() == 2; }));
+    EXPECT_THAT(getNote(), testing::EndsWith(": marked as diagnosed"));
+}
+
+TEST(SelectionCommands, OneQuestionTellsAllThatSpeaksAgainstAMark) {
+    ViewingStation station;
+    const auto chest = samples::CrThorax({.date = "20230311", .matrix = 64}); // two images
+    const auto repeated = AsSeenBy({chest.front()}, DCM_SOPInstanceUID, "1.2.3");
+    const auto present =
+        AsSeenBy(Join(AsSeenBy({chest.front()}, DCM_PatientOrientation, "R\\F"), repeated), DCM_PatientID, "CORRECTED");
+    const ArchiveOfImages archive(station.document, present);
+    station.Show(Join(chest, CtSlices(1)), 1, 2);
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+    const auto isPrior = [&](int index) {
+        const auto* const image = station.GetView(index).GetCurrentImage();
+        return image && image->GetAttributeValue(tag::StudyDate, Relatives::All) == "2023-03-11";
+    };
+    const test::ScriptedMessageBoxes questions{platform::IDNO};
+    EXPECT_TRUE(station.GetView(isPrior(0) ? 0 : 1).OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    EXPECT_THAT(questions.Texts(),
+                testing::ElementsAre("This is the prior study of 11-03-2023. This study belongs to Sample, Sophie "
+                                     "(CORRECTED) now. 1 image has come since you opened this study, 1 image is gone "
+                                     "from it, the side of 1 image was corrected, and 1 image has not been shown. "
+                                     "Mark it all the same?"));
     EXPECT_TRUE(station.document.GetOperations().GetAttributeWriter().IsIdle());
-    EXPECT_FALSE(isMarked());
-    EXPECT_THAT(mark({}), testing::IsEmpty()) << "he has seen it now";
-    EXPECT_TRUE(test::ProcessEventsUntil(isMarked));
+}
+
+TEST(SelectionCommands, AStudyWithoutAPictureIsMarkedInItsEmptyViewport) {
+    ViewingStation station;
+    const auto report = AsSeenBy(AsSeenBy(CtSlices(1), DCM_Modality, "SR"), DCM_SOPClassUID, UID_BasicTextSRStorage);
+    const ArchiveOfImages archive(station.document, report);
+    const DMImage& image = *station.AddImages(report).front();
+    station.Hang();
+    station.ReceiveAll();
+    ASSERT_FALSE(station.GetView().GetCurrentImage());
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    EXPECT_TRUE(
+        test::ProcessEventsUntil([&] { return image.GetAttributeValue(tag::Diagnosed, Relatives::Ancestors) == "Y"; }));
+}
+
+TEST(SelectionCommands, AStudyThatHasGoneIsNotMarked) {
+    ViewingStation station;
+    const ArchiveOfImages archive(station.document, CtSlices(1, 2));
+    station.Show(CtSlices(1));
+    const test::ScriptedMessageBoxes told{platform::IDOK};
+    EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
+    EXPECT_THAT(told.Texts(), testing::ElementsAre(testing::HasSubstr("does not have this study any more")));
+    EXPECT_TRUE(station.document.GetOperations().GetAttributeWriter().IsIdle());
 }
 
 TEST(SelectionCommands, AStudyWithUnseenMammogramsIsNotMarkedAsDiagnosedByMistake) {
@@ -576,7 +491,7 @@ TEST(SelectionCommands, AStudyWithUnseenMammogramsIsNotMarkedAsDiagnosedByMistak
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
     const test::ScriptedMessageBoxes questions{platform::IDNO};
     EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
-    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 1\n")));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("1 image has not been shown")));
 }
 
 TEST(SelectionCommands, AStudyOfWhichASingleSeriesWasOpenedIsNotMarkedAsDiagnosedByMistake) {
@@ -588,13 +503,13 @@ TEST(SelectionCommands, AStudyOfWhichASingleSeriesWasOpenedIsNotMarkedAsDiagnose
     station.Hang();
     station.ReceiveAll();
     const test::ScriptedMessageBoxes questions{platform::IDNO, platform::IDNO};
-    EXPECT_FALSE(IsStudyRead(station.GetView()));
+    EXPECT_FALSE(WantsMark(station));
     images[1]->SetSeen(1);
-    EXPECT_FALSE(IsStudyRead(station.GetView()));
-    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 2\n"),
-                                                        testing::HasSubstr("not been shown yet: 1\n")));
+    EXPECT_FALSE(WantsMark(station));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("2 images have not been shown"),
+                                                        testing::HasSubstr("1 image has not been shown")));
     images[2]->SetSeen(1);
-    EXPECT_TRUE(IsStudyRead(station.GetView())) << "both were open before";
+    EXPECT_TRUE(WantsMark(station)) << "both were open before";
 }
 
 TEST(SelectionCommands, UnseenRadiographsAreToldAlsoWhileTheEarlierStudyIsStillComing) {
@@ -608,11 +523,11 @@ TEST(SelectionCommands, UnseenRadiographsAreToldAlsoWhileTheEarlierStudyIsStillC
         for (int step = 0; step < steps; ++step)
             station.GetView().StepBy(1);
         const test::ScriptedMessageBoxes questions(answers);
-        EXPECT_TRUE(IsStudyRead(station.GetView()));
+        EXPECT_TRUE(WantsMark(station));
         return questions.Texts();
     };
     EXPECT_THAT(askAfterSteps(0, {platform::IDYES}),
-                testing::ElementsAre(testing::HasSubstr("not been shown yet: 2\n")));
+                testing::ElementsAre(testing::HasSubstr("2 images have not been shown")));
     EXPECT_THAT(askAfterSteps(3, {}), testing::IsEmpty());
 }
 
@@ -624,7 +539,7 @@ TEST(SelectionCommands, AStudyWithUnseenUltrasoundIsNotMarkedAsDiagnosedByMistak
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
     const test::ScriptedMessageBoxes questions{platform::IDNO};
     EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
-    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 2\n")));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("2 images have not been shown")));
 }
 
 TEST(SelectionCommands, AnUnseenPartOfTheBodyIsAskedAboutAlsoWhereImagesDoNotTellTheirPlace) {
@@ -644,7 +559,7 @@ TEST(SelectionCommands, AnUnseenPartOfTheBodyIsAskedAboutAlsoWhereImagesDoNotTel
         station.document.SetImagesShown(true);
         station.document.UpdateAllViews(nullptr, hint::ImagesReady);
         const test::ScriptedMessageBoxes questions(answers);
-        EXPECT_EQ(IsStudyRead(station.GetView()), answers.size() == 0) << bodyPart;
+        EXPECT_EQ(WantsMark(station), answers.size() == 0) << bodyPart;
     };
     askBeside("LIVER", {});
     askBeside("", {});
@@ -666,54 +581,8 @@ TEST(SelectionCommands, AnUnseenSideOfAScintigramIsAskedAboutAlsoWhereEachHasASe
     station.document.SetImagesShown(true);
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
     const test::ScriptedMessageBoxes questions{platform::IDNO};
-    EXPECT_FALSE(IsStudyRead(station.GetView()));
-    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 1\n")));
-}
-
-TEST(SelectionCommands, AStudyWithUnseenPerfusionMapsIsNotMarkedAsDiagnosedByMistake) {
-    ViewingStation station;
-    station.Show(Join(Join(InSeries("1.1", CtSlices(5)), AsCaptures("Perfusion Maps", InSeries("1.2", CtSlices(4)))),
-                      Join(AsCaptures("Dosisbericht", InSeries("1.3", CtSlices(3))), InSeries("1.4", CtSlices(6)))));
-    station.document.SetImagesShown(true);
-    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
-    const test::ScriptedMessageBoxes questions{platform::IDNO};
-    EXPECT_FALSE(IsStudyRead(station.GetView()));
-    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 10\n")));
-}
-
-// Thinner slices of what was read are not asked about.
-TEST(SelectionCommands, AStudyWithAnUnseenPartOfTheBodyIsNotMarkedAsDiagnosedByMistake) {
-    const auto askBesideSeries = [](const char* offset, std::initializer_list<int> answers,
-                                    const char* frameOfReference = "", const char* bodyPart = "CHEST") {
-        auto further = InSeries("1.2", CtSlices(4));
-        for (auto& makeImage : further)
-            makeImage = [=, makeOriginal = makeImage] {
-                auto image = makeOriginal();
-                if (*frameOfReference)
-                    image->putAndInsertString(DCM_FrameOfReferenceUID, frameOfReference);
-                image->putAndInsertString(DCM_BodyPartExamined, bodyPart);
-                OFString position;
-                image->findAndGetOFStringArray(DCM_ImagePositionPatient, position);
-                const DMVector3d moved = DMVector3d(position.c_str()) + DMVector3d(offset);
-                const std::string text =
-                    std::to_string(moved.x) + "\\" + std::to_string(moved.y) + "\\" + std::to_string(moved.z);
-                image->putAndInsertString(DCM_ImagePositionPatient, text.c_str());
-                return image;
-            };
-        ViewingStation station;
-        station.Show(Join(InSeries("1.1", CtSlices(5)), further));
-        station.document.SetImagesShown(true);
-        station.document.UpdateAllViews(nullptr, hint::ImagesReady);
-        const test::ScriptedMessageBoxes questions(answers);
-        EXPECT_EQ(IsStudyRead(station.GetView()), answers.size() == 0) << offset;
-        return questions.Texts();
-    };
-    EXPECT_THAT(askBesideSeries("0\\0\\0", {}), testing::IsEmpty());
-    EXPECT_THAT(askBesideSeries("30\\30\\1", {}), testing::IsEmpty()) << "a part of it, magnified";
-    EXPECT_THAT(askBesideSeries("0\\0\\-500", {platform::IDNO}),
-                testing::ElementsAre(testing::HasSubstr("not been shown yet: 4\n")));
-    askBesideSeries("0\\0\\0", {}, "1.2.3");
-    askBesideSeries("0\\0\\0", {platform::IDNO}, "1.2.3", "HEAD"); // the scanner counts from each landmark anew
+    EXPECT_FALSE(WantsMark(station));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("1 image has not been shown")));
 }
 
 TEST(SelectionCommands, AScannedRequestThatNobodyLookedAtRaisesNoQuestion) {
@@ -729,7 +598,7 @@ TEST(SelectionCommands, AScannedRequestThatNobodyLookedAtRaisesNoQuestion) {
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
     ASSERT_THAT(station.document.GetDisplaySets().GetDisplaySetsOfUnseenKinds(), testing::SizeIs(1));
     const test::ScriptedMessageBoxes questions{};
-    EXPECT_TRUE(IsStudyRead(station.GetView()));
+    EXPECT_TRUE(WantsMark(station));
     EXPECT_THAT(questions.Texts(), testing::IsEmpty());
 }
 
@@ -740,5 +609,5 @@ TEST(SelectionCommands, AStudyOfWhichImagesAreStillToComeIsNotMarkedAsDiagnosedB
     station.Receive(*images.front());
     const test::ScriptedMessageBoxes questions{platform::IDNO};
     EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
-    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("not been shown yet: 3\n")));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("3 images have not been shown")));
 }

@@ -321,35 +321,6 @@ TEST_F(PrintTest, NothingIsPrintedWhenTheViewportIsGoneMeanwhile) {
     EXPECT_THAT(GetFiles(), IsEmpty());
 }
 
-TEST_F(PrintTest, NoPictureLeavesUnderTheNameOfAFormerPatient) {
-    ArchiveOfImages archive(station.document, CtSlices(1));
-    const DMImage& image = *station.Show(CtSlices(1)).front();
-    const auto accept = [](platform::Dialog& dialog) { dialog.Control<QAbstractButton>(platform::IDOK)->click(); };
-    const std::string chosen = folder.filePath("Scan.bmp").toStdString();
-    const auto exportPicture = [&](std::initializer_list<int> answers) {
-        const test::ScriptedDialogs dialogs({accept});
-        const test::ScriptedFileDialogs files({chosen});
-        const test::ScriptedMessageBoxes boxes(answers);
-        EXPECT_TRUE(station.GetView().OnCmdMsg(command::Export, 0, {}));
-        return boxes.Texts();
-    };
-    auto& patient = *image.GetAncestor(level::Patient);
-    patient.SetAttributeValue(tag::PatientID, "FORMER");
-    EXPECT_THAT(exportPicture({platform::IDOK}), ElementsAre(AllOf(HasSubstr("Sample, Sophie (FORMER)"),
-                                                                   HasSubstr(": now Sample, Sophie (SAMPLE-00)"))));
-    EXPECT_THAT(GetFiles(), IsEmpty());
-    patient.SetAttributeValue(tag::PatientID, "SAMPLE-00");
-    EXPECT_THAT(exportPicture({}), IsEmpty());
-    EXPECT_EQ(GetFiles(), QStringList("Scan.bmp"));
-    QFile::remove(folder.filePath("Scan.bmp"));
-    archive.Stop();
-    EXPECT_THAT(exportPicture({platform::IDNO}),
-                ElementsAre(HasSubstr("does not tell whether these images have been")));
-    EXPECT_THAT(GetFiles(), IsEmpty());
-    EXPECT_THAT(exportPicture({platform::IDYES}), SizeIs(1));
-    EXPECT_EQ(GetFiles(), QStringList("Scan.bmp")) << "what is open needs no archive";
-}
-
 TEST_F(PrintTest, AFilmGoesNowhereElseWhenTheFolderOfItsPrinterIsAway) {
     station.Show(CtSlices(1));
     DMPrinterConfiguration film = MakePrinter("DICOM", 100, 100);
@@ -383,29 +354,6 @@ TEST_F(PrintTest, AFilmGoesToWhereAnAdministratorHasMovedItsPrinterMeanwhile) {
     QFile job(folder.filePath(jobs.front()));
     ASSERT_TRUE(job.open(QIODevice::ReadOnly));
     EXPECT_THAT(job.readAll().toStdString(), HasSubstr("IP=10.0.0.99"));
-}
-
-TEST_F(PrintTest, NoLengthLeavesThatAnotherReaderHasCorrected) {
-    const samples::Images pelvis = {samples::DxPelvis({.matrix = 64}).front()};
-    const ArchiveOfImages archive(station.document, pelvis);
-    DMImage& image = *station.Show(pelvis).front();
-    auto added = std::make_unique<DMLengthMeasurementAnnotation>(POINT{10, 10}, POINT{40, 10}, true);
-    const auto& length = *added;
-    image.GetAnnotationsOverlay()->AddAnnotation(std::move(added));
-    image.CalibrateMeasurements();
-    archive.Calibrate(image, "2\\2");
-
-    const auto accept = [](platform::Dialog& dialog) { dialog.Control<QAbstractButton>(platform::IDOK)->click(); };
-    const std::string chosen = folder.filePath("Scan.bmp").toStdString();
-    const test::ScriptedDialogs dialogs({accept, accept});
-    const test::ScriptedFileDialogs files({chosen, chosen});
-    const test::ScriptedMessageBoxes boxes{platform::IDOK};
-    EXPECT_TRUE(station.GetView().OnCmdMsg(command::Export, 0, {}));
-    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("Another reader has calibrated the image")));
-    EXPECT_THAT(GetFiles(), IsEmpty());
-    EXPECT_EQ(length.GetLength(), 60) << "he sees it now";
-    EXPECT_TRUE(station.GetView().OnCmdMsg(command::Export, 0, {}));
-    EXPECT_EQ(GetFiles(), QStringList("Scan.bmp"));
 }
 
 TEST_F(PrintTest, LayoutsWithoutPlacesAreRefused) {

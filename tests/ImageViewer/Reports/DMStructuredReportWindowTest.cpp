@@ -44,15 +44,6 @@ samples::Images MakeReport(const std::string& text, const std::string& date, con
     }};
 }
 
-samples::Images MakeHipReport(const samples::Images& pelvis) {
-    return {[=] {
-        DMOrthoSRDataset report(*CreateTreeElement(std::make_unique<DMDataset>(pelvis.front()())), "L\\F");
-        report.SetDocumentContent({"", "", "R +13 mm", ""});
-        report.Create("Report");
-        return std::make_unique<DcmDataset>(*report.GetDcmDataset());
-    }};
-}
-
 // Has chosen a printer, and what it would print is a file.
 class UserWhoPrints : QTimer {
 public:
@@ -143,92 +134,6 @@ TEST(DMStructuredReportWindow, BeginsWithWhatAColleagueHasWrittenRatherThanWithT
     EXPECT_TRUE(window.findChild<QTextBrowser*>()->toPlainText().contains("Malignant"));
     window.GetActions().Execute(command::NextReport);
     EXPECT_TRUE(window.findChild<QTextBrowser*>()->toPlainText().contains("Negative"));
-}
-
-TEST(DMStructuredReportWindow, TellsThatTheSidesOfTheImageWereCorrectedAfterAHipReport) {
-    ViewingStation station;
-    const auto pelvis = samples::DxPelvis({.matrix = 64});
-    DMImage& image = *station.AddImages(Join(pelvis, MakeHipReport(pelvis))).front();
-    station.Hang();
-    station.ReceiveAll();
-    DMStructuredReportWindow window(station.document);
-    window.InitialUpdate(true);
-    const auto warns = [&](const char* orientation) {
-        image.SetAttributeValue(tag::PatientOrientation, orientation);
-        DMDicomHint hint(level::Patient);
-        station.document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
-        const QString text = window.findChild<QTextBrowser*>()->toPlainText();
-        EXPECT_TRUE(text.contains("R +13 mm"));
-        return text.contains("what it calls right may be left");
-    };
-    EXPECT_FALSE(warns("L\\F"));
-    EXPECT_TRUE(warns("R\\F"));
-    EXPECT_FALSE(warns("L\\F")) << "taken back";
-}
-
-TEST(DMStructuredReportWindow, TellsThatTheSideOfAMammogramWasCorrectedAfterItsReport) {
-    ViewingStation station;
-    const auto mammograms = samples::Mammography({.matrix = 64});
-    const samples::Images findings{[&] {
-        DMMammoSRDataset report(*CreateTreeElement(std::make_unique<DMDataset>(mammograms.front()())));
-        report.SetDocumentContent({"Suspicious", "", "", "", ""});
-        report.Create("Report");
-        return std::make_unique<DcmDataset>(*report.GetDcmDataset());
-    }};
-    DMImage& image = *station.AddImages(Join(mammograms, findings)).front();
-    station.Hang();
-    station.ReceiveAll();
-    DMStructuredReportWindow window(station.document);
-    window.InitialUpdate(true);
-    const auto& page = *window.findChild<QTextBrowser*>();
-    EXPECT_TRUE(page.toPlainText().contains("Suspicious"));
-    EXPECT_FALSE(page.toPlainText().contains("may be left"));
-    image.SetAttributeValue(tag::ImageLaterality, image.GetAttributeValue(tag::ImageLaterality) == "R" ? "L" : "R");
-    DMDicomHint hint(level::Patient);
-    station.document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
-    EXPECT_TRUE(page.toPlainText().contains("may be left"));
-}
-
-TEST(DMStructuredReportWindow, AsksBeforeItPrintsAHipReportWhoseSidesWereCorrectedSinceItWasOpened) {
-    ViewingStation station;
-    const auto pelvis = samples::DxPelvis({.matrix = 64});
-    const samples::Images report{[stored = DcmDataset(*MakeHipReport(pelvis).front()())] {
-        return std::make_unique<DcmDataset>(stored); // the same each time
-    }};
-    const ArchiveOfImages archive(station.document, Join({[&] {
-                                                             auto image = pelvis.front()();
-                                                             image->putAndInsertString(DCM_PatientOrientation, "R\\F");
-                                                             return image;
-                                                         }},
-                                                         report));
-    station.AddImages(Join(pelvis, report));
-    station.Hang();
-    station.ReceiveAll();
-    DMStructuredReportWindow window(station.document);
-    window.InitialUpdate(true);
-    const UserWhoPrints user;
-    const test::ScriptedMessageBoxes question{platform::IDNO};
-    window.GetActions().Execute(command::PrintReport);
-    EXPECT_THAT(question.Texts(), testing::ElementsAre(testing::HasSubstr("L\\F, now R\\F")));
-    EXPECT_FALSE(user.HasPrinted());
-}
-
-TEST(DMStructuredReportWindow, AsksTheArchiveForTheSidesWhenAHipReportIsOpenedWithoutItsImage) {
-    ViewingStation station;
-    const auto pelvis = samples::DxPelvis({.matrix = 64});
-    const samples::Images corrected{[&] {
-        auto image = pelvis.front()();
-        image->putAndInsertString(DCM_PatientOrientation, "R\\F");
-        return image;
-    }};
-    const ArchiveOfImages archive(station.document, corrected);
-    DMImage& report = *station.AddImages(Join(pelvis, MakeHipReport(pelvis))).back();
-    station.Hang();
-    station.Receive(report);
-    DMStructuredReportWindow window(station.document);
-    window.InitialUpdate(true);
-    const auto& page = *window.findChild<QTextBrowser*>();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return page.toPlainText().contains("what it calls right may be left"); }));
 }
 
 TEST(DMStructuredReportWindow, AReportThatCannotBePrintedIsTold) {
@@ -351,41 +256,6 @@ TEST(DMStructuredReportWindow, WhatPrintingHasToTellIsSeenInFrontOfTheReport) {
     window.GetActions().Execute(command::PrintReport);
     EXPECT_TRUE(user.HasPrinted());
     EXPECT_EQ(platform::GetWindowInUse(), &window);
-}
-
-TEST(DMStructuredReportWindow, PrintsNoReportThatHasGoneToAnotherPatient) {
-    ViewingStation station;
-    const auto images = samples::CrThorax({.matrix = 16});
-    const ArchiveOfImages archive(station.document, images);
-    station.AddImages(Join(images, MakeReport("Text", "20240102", "091500")));
-    station.Hang();
-    station.ReceiveAll();
-    DMStructuredReportWindow window(station.document);
-    window.InitialUpdate(true);
-    const UserWhoPrints user;
-    const test::ScriptedMessageBoxes refusal{platform::IDOK};
-    window.GetActions().Execute(command::PrintReport);
-    EXPECT_THAT(refusal.Texts(), testing::ElementsAre(testing::HasSubstr("that are gone from it: 1")));
-    EXPECT_FALSE(user.HasPrinted());
-}
-
-TEST(DMStructuredReportWindow, AsksBeforeItPrintsAReportThatOthersMayHaveCorrected) {
-    ViewingStation station;
-    const auto opened = Join(samples::CrThorax({.matrix = 16}), MakeReport("Benign", "20240102", "091500"));
-    ArchiveOfImages archive(station.document, Join(opened, MakeReport("Malignant", "20240102", "093000")));
-    station.AddImages(opened);
-    station.Hang();
-    station.ReceiveAll();
-    DMStructuredReportWindow window(station.document);
-    window.InitialUpdate(true);
-    const UserWhoPrints user;
-    const test::ScriptedMessageBoxes questions{platform::IDNO, platform::IDNO};
-    window.GetActions().Execute(command::PrintReport);
-    archive.Order("fault find status 0xA700");
-    window.GetActions().Execute(command::PrintReport);
-    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("since you opened this study: 1"),
-                                                        testing::HasSubstr("archive does not tell")));
-    EXPECT_FALSE(user.HasPrinted());
 }
 
 TEST(DMStructuredReportWindow, OpensNoFileThatAReportNames) {

@@ -4,7 +4,6 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
-#include "LumedraDataModel/Operations/FollowOtherReaders.h"
 #include "LumedraDataModel/Operations/OtherCalibrations.h"
 #include "LumedraDataModel/Operations/SaveCalibration.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -56,8 +55,6 @@ public:
         if (!workstation.ViewImages("1 X 1"))
             throw std::runtime_error("The image does not come: " + testing::PrintToString(workstation.errors));
     }
-    void FollowOthers() { presentStudies = FollowOtherReaders(workstation.GetDocument()); }
-    bool HasFollowed() const { return !presentStudies->IsAsking(); }
     DMImageTransformation GetOrientation() { return DMImageTransformation(GetImage().GetPresentationState()); }
     void StoreOrientation(const DMImageTransformation& orientation) {
         auto& document = workstation.GetDocument();
@@ -155,7 +152,6 @@ public:
 
 private:
     Workstation workstation;
-    std::unique_ptr<PresentStudies> presentStudies;
 };
 
 const DMOrthoTemplateDataId cup{"cup", "X200", OrthoComponentType::Cup, OrthoSide::Left, OrthoImageOrientation::AP};
@@ -382,41 +378,6 @@ TEST_F(SaveAnnotationsTest, BothReadersMeasureWithTheLastCalibration) {
     EXPECT_THAT(Reader(archive).GetLengths(), ElementsAre(40, 40, 40));
 }
 
-TEST_F(SaveAnnotationsTest, WhoOpensWhatWasListedBeforeSeesItAsItIsNow) {
-    first.Measure();
-    first.Save();
-    second.List();
-    first.Calibrate(2);
-    first.MarkDiagnosed();
-    first.Save();
-    second.FollowOthers();
-    second.Open();
-    EXPECT_TRUE(test::ProcessEventsUntil([&] { return second.GetLengths() == std::vector<double>{20}; }));
-    EXPECT_TRUE(test::ProcessEventsUntil([&] { return second.GetStudy().GetAttributeValue(tag::Diagnosed) == "Y"; }));
-
-    first.Calibrate(3);
-    first.Save();
-    const test::ScriptedMessageBoxes user{platform::IDOK};
-    archive.Order("fault find delay 1200");
-    second.FollowOthers();
-    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !user.Texts().empty(); }));
-    EXPECT_THAT(user.Texts(), ElementsAre(testing::HasSubstr("Another reader has calibrated the image")))
-        << "since he has read the former length";
-    EXPECT_THAT(second.GetLengths(), ElementsAre(30));
-}
-
-TEST_F(SaveAnnotationsTest, AnOpenImageIsTurnedAsAnotherReaderHasStoredItUnlessItsReaderHasTurnedIt) {
-    Reader third(archive);
-    const DMImageTransformation onItsHead(180, false), mirrored(0, true);
-    third.GetImage().SetOrientation(onItsHead);
-    first.StoreOrientation(mirrored);
-    for (Reader* const reader : {&second, &third})
-        reader->FollowOthers();
-    EXPECT_TRUE(test::ProcessEventsUntil([&] { return second.GetOrientation() == mirrored; }));
-    EXPECT_TRUE(test::ProcessEventsUntil([&] { return third.HasFollowed(); }));
-    EXPECT_TRUE(third.GetOrientation() == onItsHead);
-}
-
 TEST_F(TemplateOfTwoReadersTest, ATemplateLiesAtTheSamePlaceForAllWhenAnotherReaderHasCalibrated) {
     Reader third(archive);
     const test::ScriptedMessageBoxes user{platform::IDOK, platform::IDOK};
@@ -604,32 +565,6 @@ TEST_F(SaveAnnotationsTest, ALengthThatHasJustAppearedByItselfIsToldBeforeItsIma
     EXPECT_TRUE(second.MayPrint());
     EXPECT_TRUE(first.MayPrint());
     EXPECT_TRUE(Reader(archive).MayPrint());
-}
-
-TEST_F(SaveAnnotationsTest, ALengthThatAnotherReaderHasChangedOrDeletedIsToldHoweverLongAgoThatWas) {
-    const test::PracticeArchive slices{{.objects = {samples::Save({{samples::CtThorax({.matrix = 16}).at(1)}},
-                                                                  test::SandboxFolder() / "slice-of-two-readers")}}};
-    Reader ofSlice(slices);
-    for (Reader* const reader : {&first, &ofSlice}) {
-        reader->Measure();
-        reader->Save();
-    }
-    Reader changing(archive), deleting(slices);
-    changing.Move(0, 5);
-    changing.Save();
-    deleting.DeleteAll();
-    deleting.Save();
-    for (Reader* const reader : {&first, &second, &ofSlice}) {
-        reader->FollowOthers();
-        ASSERT_TRUE(test::ProcessEventsUntil([&] { return reader->HasFollowed(); }));
-    }
-    ASSERT_THAT(ofSlice.GetLengths(), IsEmpty());
-    std::this_thread::sleep_for(5s);
-    const test::ScriptedMessageBoxes user{platform::IDOK, platform::IDOK};
-    EXPECT_TRUE(second.MayPrint()) << "who has had time to notice the new length";
-    EXPECT_FALSE(first.MayPrint());
-    EXPECT_FALSE(ofSlice.MayPrint());
-    EXPECT_TRUE(first.MayPrint());
 }
 
 TEST_F(SaveAnnotationsTest, WhatAnotherReaderHasDeletedIsNotPrintedThoughItIsSelected) {

@@ -24,7 +24,7 @@ std::string SentKeys(Keys keys, ArchiveLocationType type, bool useWildcards = tr
 
 } // namespace
 
-TEST(DMQueryProfile, NamesNumbersAndDescriptionsAreFoundByTheirBeginning) {
+TEST(DMQueryProfile, NamesAndNumbersAreFoundByTheirBeginning) {
     const Keys keys{DMDicomAttribute(tag::PatientName, "AB CD"), DMDicomAttribute(tag::PatientID, "123*"),
                     DMDicomAttribute(tag::AccessionNumber), DMDicomAttribute(tag::Modality, "CT")};
     EXPECT_EQ(SentKeys(keys, ArchiveLocationType::Archive), " 00100010=AB*CD* 00100020=123* 00080050=* 00080060=CT");
@@ -32,7 +32,7 @@ TEST(DMQueryProfile, NamesNumbersAndDescriptionsAreFoundByTheirBeginning) {
               " 00100010=AB CD 00100020=123* 00080050= 00080060=CT");
     EXPECT_EQ(SentKeys({DMDicomAttribute(tag::StudyDescription, "Thorax"), DMDicomAttribute(tag::InstitutionName)},
                        ArchiveLocationType::Archive),
-              " 00081030=Thorax* 00080080=");
+              " 00081030=Thorax 00080080=");
 }
 
 TEST(DMQueryProfile, NamesAreTypedAsTheListsShowThem) {
@@ -45,7 +45,7 @@ TEST(DMQueryProfile, NamesAreTypedAsTheListsShowThem) {
         EXPECT_EQ(SentKeys({DMDicomAttribute(tag::PatientName, typed)}, ArchiveLocationType::Archive),
                   std::string(" 00100010=") + sent);
     EXPECT_EQ(SentKeys({DMDicomAttribute(tag::ReferringPhysicianName, "Roe, Jane")}, ArchiveLocationType::Archive),
-              " 00080090=Roe^Jane*");
+              " 00080090=Roe^Jane");
 }
 
 TEST(DMQueryProfile, SeveralModalitiesAreTypedAsPeopleWriteThem) {
@@ -66,7 +66,7 @@ TEST(DMQueryProfile, WorklistServersGetTheirOwnKeys) {
     const DMDicomAttribute name(tag::PatientName, "DOE"), physician(tag::ReferringPhysicianName, "ROE");
     const DMDicomAttribute date(tag::StudyDate, "20040115");
     constexpr auto server = ArchiveLocationType::WorklistServer;
-    EXPECT_EQ(SentKeys({name, physician}, server, false), " 00100010=DOE* 00080090=ROE*");
+    EXPECT_EQ(SentKeys({name, physician}, server, false), " 00100010=DOE* 00080090=ROE");
     EXPECT_EQ(SentKeys({name, date}, server), " 00100010=DOE 00400002=20040115");
 }
 

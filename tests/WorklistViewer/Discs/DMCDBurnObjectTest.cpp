@@ -205,77 +205,6 @@ TEST_F(DMCDBurnObjectTest, TwoUnknownPatientsGoOnOneDiscOnlyOnRequest) {
     EXPECT_THAT(Copy("", {IDYES, IDYES}, 1), ElementsAre(HasSubstr("go on the same CD?"), more));
 }
 
-TEST_F(DMCDBurnObjectTest, OpenImagesAreNotGivenToAFormerPatient) {
-    EXPECT_THAT(Copy("B1", {IDNO, IDCANCEL}), ElementsAre(viewer, more));
-    DiscSession(DiscSession::FindAll().at(0)).Remove();
-    ASSERT_TRUE(GetImages("B1").front()->IsLoaded());
-    DMQCActionEditExpert correction("Edit", location, *GetImages("B1").front(), level::Patient);
-    correction.SetModifiedAttributes(Edit(correction, {{tag::PatientID, "C1"}, {tag::PatientName, "Kim^Minji"}}));
-    ASSERT_EQ(CarryOut(correction), 0);
-    EXPECT_THAT(Copy("B1", {IDOK}),
-                ElementsAre(AllOf(HasSubstr("Berg, Bo (B1), study of "), HasSubstr(": now Kim, Minji (C1)"))));
-
-    EXPECT_THAT(Copy("A1", {IDNO, IDCANCEL}), ElementsAre(viewer, more));
-    DiscSession(DiscSession::FindAll().at(0)).Remove();
-    DMQCActionMove move("Move", location, *GetImages("A1").back(), level::Series, false);
-    move.SetModifiedAttributes(Edit(move, {{tag::PatientID, "D1"}, {tag::PatientName, "Kim^Minji"}}));
-    ASSERT_EQ(CarryOut(move), 0);
-    EXPECT_THAT(Copy("A1", {IDOK}), ElementsAre(HasSubstr("11-03-2024 10:15: images that are gone from it: 3")));
-    EXPECT_THAT(Copy({GetImages("A1").front()}, {IDNO, IDCANCEL}), ElementsAre(viewer, more)) << "the localizer";
-}
-
-TEST_F(DMCDBurnObjectTest, NoDiscGoesToAFormerPatientWhoseImagesAreMovedWhileItIsMade) {
-    const auto copyAndMoveAt = [&](const std::string& message, std::initializer_list<int> answers) {
-        const auto images = GetImages("B1");
-        const WhileAsked boxes(
-            message, [&] { GiveToMinjiKim(*images.front()); }, answers);
-        Copy(images);
-        return boxes.Texts();
-    };
-    const auto change = HasSubstr("now Kim, Minji (C1)");
-    EXPECT_THAT(copyAndMoveAt(more, {IDNO, IDNO, IDNO}), ElementsAre(viewer, more, change));
-    EXPECT_FALSE(fs::exists(disc));
-    DiscSession(DiscSession::FindAll().at(0)).Remove();
-
-    Store(samples::CrThorax({.patient = {.id = "B1", .name = "Berg^Bo"}, .matrix = 16}));
-    QueryWorkList();
-    EXPECT_THAT(copyAndMoveAt("A CD with 2 images of Berg, Bo has been written.", {IDNO, IDNO, IDOK, IDOK}),
-                ElementsAre(viewer, more, written, AllOf(StartsWith("Do not hand out this CD."), change)));
-}
-
-TEST_F(DMCDBurnObjectTest, AFullDiscGoesToNoFormerPatientEither) {
-    EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
-    FillAlmost(DiscSession(DiscSession::FindAll().at(0)));
-    DMImage& moved = *GetImages("A1").front();
-    const WhileAsked boxes(full, [&] { GiveToMinjiKim(moved); }, {IDYES, IDOK, IDNO, IDOK});
-    Copy(GetImages("B1"));
-    EXPECT_THAT(boxes.Texts(),
-                ElementsAre(sameDisc, full, HasSubstr("now Kim, Minji (C1)"), StartsWith("This CD is not written")));
-    EXPECT_FALSE(fs::exists(disc));
-}
-
-TEST_F(DMCDBurnObjectTest, WhatIsOnADiscThatMustNotBeHandedOutIsMissing) {
-    EXPECT_THAT(Copy({GetImages("A1").front()}, {IDNO, IDYES}), ElementsAre(viewer, more));
-    FillAlmost(DiscSession(DiscSession::FindAll().at(0)));
-    const auto images = GetImages("A1");
-    const WhileAsked boxes("has been written", [&] { GiveToMinjiKim(*images.front()); }, {IDOK, IDOK, IDOK, IDNO});
-    Copy(images);
-    EXPECT_THAT(boxes.Texts(),
-                ElementsAre(HasSubstr("only 2 of 4 images of Hansen, Anna is written now."), written,
-                            StartsWith("Do not hand out this CD."), HasSubstr("Missing:\n2 of 4 images")));
-}
-
-TEST_F(DMCDBurnObjectTest, WhatIsOnAnEarlierDiscThatMustNotBeHandedOutIsCopiedAgain) {
-    EXPECT_THAT(Copy({GetImages("B1").front()}, {IDNO, IDCANCEL}), ElementsAre(viewer, more));
-    const WhileAsked boxes("has been written", [&] { CorrectSidesOfBoBerg(); },
-                           {IDYES, IDYES, IDOK, IDOK, IDNO, IDCANCEL});
-    Copy(GetImages("B1"));
-    EXPECT_THAT(boxes.Texts(),
-                ElementsAre(StartsWith("A CD with 1 image of Berg, Bo"), HasSubstr("Write the CD without them?"),
-                            written, StartsWith("Do not hand out this CD."), viewer, more));
-    EXPECT_THAT(ReadWaitingDisc({tag::PatientID}), testing::SizeIs(2));
-}
-
 TEST_F(DMCDBurnObjectTest, LaterImagesOfAStudyOnAFullDiscAreAskedAboutOnce) {
     UseRecorder("stdio:/dev/null");
     EXPECT_THAT(CopyWholeStudy({IDNO, IDYES}), ElementsAre(viewer, more));
@@ -283,42 +212,6 @@ TEST_F(DMCDBurnObjectTest, LaterImagesOfAStudyOnAFullDiscAreAskedAboutOnce) {
     StoreMoreImages();
     EXPECT_THAT(Copy("B1", {IDYES, IDOK, IDYES, IDOK, IDNO, IDOK}),
                 ElementsAre(sameDisc, full, HasSubstr("\n2 images of Hansen, Anna (A1)"), written, more, written));
-}
-
-TEST_F(DMCDBurnObjectTest, WhoWritesADiscHearsThatTheArchiveDoesNotTellWhetherItIsStillRight) {
-    const WhileAsked boxes("A CD with 2 images of Berg, Bo has been written.",
-                           [&] { archive.Order("fault find status 0xC000"); }, {IDNO, IDNO, IDOK, IDOK});
-    Copy(GetImages("B1"));
-    EXPECT_THAT(boxes.Texts(), ElementsAre(viewer, more, written, StartsWith("The archive did not tell")));
-}
-
-TEST_F(DMCDBurnObjectTest, ASideThatIsCorrectedWhileADiscIsMadeIsTold) {
-    const WhileAsked boxes(more, [&] { CorrectSidesOfBoBerg(); }, {IDNO, IDNO, IDNO});
-    Copy(GetImages("B1"));
-    EXPECT_THAT(boxes.Texts(), ElementsAre(viewer, more, HasSubstr(", now R\\F")));
-}
-
-TEST_F(DMCDBurnObjectTest, OpenImagesGoOnADiscAsTheyHaveBeenCorrectedMeanwhile) {
-    EXPECT_THAT(Copy("B1", {IDNO, IDCANCEL}), ElementsAre(viewer, more));
-    DiscSession(DiscSession::FindAll().at(0)).Remove();
-    Store(samples::CrThorax(
-              {.patient = {.id = "B1", .name = "Berg^Bo", .birthDate = "19710402", .sex = "M"}, .matrix = 16}),
-          {{tag::PatientOrientation, "R\\F"}});
-    {
-        const WhileAsked boxes("Corrected in the archive", [&] { QueryWorkList(); }, {IDYES});
-        Copy(GetImages("B1"));
-        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr(", now R\\F"))) << "the list has others by then";
-    }
-    EXPECT_THAT(Copy("B1", {IDNO, IDNO, IDOK}), ElementsAre(viewer, more, written));
-    EXPECT_THAT(Read(), ElementsAre(Pair("B1", 2)));
-    for (const auto& file : fs::recursive_directory_iterator(test::SandboxFolder() / "read" / "DICOM"))
-        if (file.is_regular_file()) {
-            DcmFileFormat image;
-            OFString orientation;
-            EXPECT_TRUE(image.loadFile(file.path().c_str()).good());
-            image.getDataset()->findAndGetOFStringArray(DCM_PatientOrientation, orientation);
-            EXPECT_EQ(orientation, "R\\F");
-        }
 }
 
 TEST_F(DMCDBurnObjectTest, OpenImagesGoOnADiscAsTheyHaveBeenCalibratedAndTurnedSince) {
@@ -424,31 +317,6 @@ TEST_F(DMCDBurnObjectTest, ASeriesThatTellsAnotherTimeThanItsStudyHasNotBeenCorr
     EXPECT_THAT(Copy("C1", {IDNO, IDNO, IDOK}),
                 ElementsAre(viewer, more, "A CD with 2 images of Kim, Minji has been written."));
     DMDicomTasking::DestroyInstance(); // the archive waits for the end of connections
-}
-
-TEST_F(DMCDBurnObjectTest, ADiscThatHasWaitedGoesToNoFormerPatientUnasked) {
-    EXPECT_THAT(Copy("B1", {IDNO, IDYES}), ElementsAre(viewer, more));
-    DMQCActionEditExpert correction("Edit", location, *GetImages("B1").front(), level::Patient);
-    correction.SetModifiedAttributes(Edit(correction, {{tag::PatientID, "C1"}, {tag::PatientName, "Kim^Minji"}}));
-    ASSERT_EQ(CarryOut(correction), 0);
-    const auto question =
-        AllOf(HasSubstr("Berg, Bo (B1), study of "), HasSubstr(": now Kim, Minji (C1)\n"), HasSubstr("all the same?"));
-    const auto offer = StartsWith("A CD with 2 images of Berg, Bo");
-    EXPECT_THAT(Copy("A1", {IDYES, IDNO, IDYES, IDNO, IDYES, IDNO, IDNO, IDOK}),
-                ElementsAre(HasSubstr("go on the same CD?"), question, offer, question, offer, viewer, more, written));
-    EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4)));
-}
-
-TEST_F(DMCDBurnObjectTest, ACorrectedNameHidesNoImageThatIsGoneFromADiscThatHasWaited) {
-    EXPECT_THAT(Copy("B1", {IDNO, IDYES}), ElementsAre(viewer, more));
-    DMQCActionMove move("Move", location, Images{GetImages("B1").front()}, false);
-    move.SetModifiedAttributes(Edit(move, {{tag::PatientID, "D1"}, {tag::PatientName, "Kim^Minji"}}));
-    ASSERT_EQ(CarryOut(move), 0);
-    DMQCActionEditExpert correction("Edit", location, *GetImages("B1").back(), level::Patient);
-    correction.SetModifiedAttributes(Edit(correction, {{tag::PatientName, "Bergh^Bo"}}));
-    ASSERT_EQ(CarryOut(correction), 0);
-    EXPECT_THAT(Copy("A1", {IDNO, IDYES, IDNO, IDNO, IDNO, IDCANCEL}),
-                Contains(AllOf(HasSubstr(": now Bergh, Bo (B1)\n"), HasSubstr(": images that are gone from it: 1\n"))));
 }
 
 TEST_F(DMCDBurnObjectTest, ADiscOfAnEarlierSessionIsComparedWithTheArchiveThatItIsFrom) {
@@ -635,8 +503,7 @@ TEST_F(DMCDBurnObjectTest, NothingIsCopiedFromAWorkListThatHasGoneWhileTheUserDe
 
 TEST_F(DMCDBurnObjectTest, TellsThatTheArchiveGivesNothing) {
     archive.Stop();
-    EXPECT_THAT(Copy("B1", {IDYES, IDNO, IDOK}),
-                ElementsAre(HasSubstr("does not tell"), viewer, HasSubstr("2 of 2 images of Berg, Bo")));
+    EXPECT_THAT(Copy("B1", {IDNO, IDOK}), ElementsAre(viewer, HasSubstr("2 of 2 images of Berg, Bo")));
     EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
 }
 

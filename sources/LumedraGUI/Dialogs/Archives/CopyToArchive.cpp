@@ -7,7 +7,6 @@
 #include "LumedraDataModel/Operations/CopiedStudies.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraDataModel/Operations/OwnedStudy.h"
-#include "LumedraDataModel/Operations/PresentStudies.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraGUI/Dialogs/Archives/DMSelectDataBaseLocationDialog.h"
@@ -256,15 +255,10 @@ void CopyToArchive(DMLumedraDoc& document, QWidget* parent) {
     const DMArchiveLocation& destination = *locations.FindArchiveLocation(dialog.GetChosenName());
     if (destination.GetAETitle().empty())
         return (void)platform::ShowMessageBox(platform::LoadString(text::DestinationWithoutTitle));
-    std::vector<AskForChanges> changes;
-    if (!ListNewImages(document,
-                       [&](auto&, const auto& present) { changes.push_back(RememberImages(present, *source)); }))
-        return;
     Selection selection(document.GetCurrentWorkList());
-    auto known = Confirm(selection, *source, destination);
+    const auto known = Confirm(selection, *source, destination);
     if (!known)
         return;
-    known->askSource = std::move(changes);
     auto images = document.GetCurrentWorkList().GetSelectedImageElements(); // which may have changed meanwhile
     std::erase_if(images,
                   [&](auto* image) { return !IsInStudy(selection.images, *ReadStudiesOfImages({image}).begin()); });

@@ -54,7 +54,7 @@ void DMLumedraAddCommentaryDialog::OnOK() {
         comment->Create();
     }
     sent.emplace(*comment);
-    if (!IsStudyWhole(study, *comment, document) || !StoreDocument(*comment, document))
+    if (!StoreDocument(*comment, document))
         return;
     EndDialog(platform::IDOK);
     if (DMDicomTreeElement* const commented = study.Get())

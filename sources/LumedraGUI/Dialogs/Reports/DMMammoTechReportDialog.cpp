@@ -165,8 +165,6 @@ bool DMMammoTechReportDialog::IsComplete() {
 // Printing
 
 void DMMammoTechReportDialog::OnPrint() {
-    if (!BelongsToItsPatient())
-        return;
     if (!CheckPrintServer())
         return;
     if (QPrinterInfo::defaultPrinter().isNull())

@@ -53,8 +53,7 @@ DMOrthoReportTemplate::DMOrthoReportTemplate(DMLumedraDoc& document, const DMIma
                     .refusal = 6206,
                     .settingsKey = "Ortho",
                     .placeName = "OrthoReportPosition"},
-                   document, image, std::make_unique<DMOrthoSRDataset>(image, measurement.GetPatientOrientation()),
-                   parent) {
+                   document, image, std::make_unique<DMOrthoSRDataset>(image), parent) {
     const auto value = [&](int id, std::optional<double> length) { return NewValue(id, Format(length, measurement)); };
     const auto offset = [&](int id, std::optional<double> length) {
         return NewValue(id, length ? Format(length, measurement) : "not measured");

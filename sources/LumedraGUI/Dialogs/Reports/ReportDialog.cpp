@@ -1,13 +1,7 @@
 #include "LumedraGUI/Dialogs/Reports/ReportDialog.h"
 
-#include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
-#include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
-#include "LumedraDataModel/Operations/FormerPatients.h"
-#include "LumedraDataModel/Operations/OtherCalibrations.h"
-#include "LumedraDataModel/Operations/WithOpenArchive.h"
-#include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "LumedraInfrastructure/SettingTypes/DMRegistryRect.h"
@@ -20,12 +14,9 @@
 #include "Reporting/DMSRDataset.h"
 #include "Reporting/StoreDocument.h"
 #include "StudyDataModel/Images/DMImage.h"
-#include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <QLineEdit>
 #include <QPlainTextEdit>
-
-using namespace std::chrono_literals;
 
 ReportDialog::ReportDialog(Kind kind, DMLumedraDoc& document, const DMImage& image, std::unique_ptr<DMSRDataset> report,
                            QWidget* parent)
@@ -105,71 +96,7 @@ bool ReportDialog::Store() {
         report->Create(platform::LoadString(kind.seriesDescription));
     }
     sent.emplace(*report);
-    return IsStudyWhole(study, *report, document) && HasPresentLengths() && StoreDocument(*report, document);
-}
-
-// Those in the dialog stay as they were when it was opened.
-bool ReportDialog::HasPresentLengths() {
-    auto* const measured = report->GetCalibration() ? FindReportedImage() : nullptr;
-    if (areLengthsOutdated)
-        platform::ShowMessageBox("The lengths in this report may not be the latest. Copy what you have written, cancel "
-                                 "the report, and choose it again.");
-    else if (measured)
-        areLengthsOutdated = !HaveLatestMeasurements({measured}, document, "The report was not stored.");
-    return !areLengthsOutdated;
-}
-
-DMImage* ReportDialog::FindReportedImage() const {
-    auto* const reported = study.Get();
-    const auto images = reported ? reported->GetDescendants(level::Image) : std::vector<DMDicomTreeElement*>();
-    const std::string uid = report->GetImageKeys().FindAttribute(tag::SOPInstanceUID)->GetValue();
-    const auto found = std::ranges::find_if(
-        images, [&](const auto* image) { return image->GetAttributeValue(tag::SOPInstanceUID) == uid; });
-    return found == images.end() ? nullptr : dynamic_cast<DMImage*>(*found);
-}
-
-bool IsStudyWhole(const platform::WeakPointer<DMDicomTreeElement>& study, const ImageDocument& imageDocument,
-                  DMLumedraDoc& document) {
-    constexpr const char* question = "Store this all the same?";
-    const auto* const described = study.Get();
-    if (!described)
-        return true;
-    const auto others = GetOpenStudiesBeside(*described, document.GetWorkList());
-    const std::vector<platform::WeakPointer<DMDicomTreeElement>> compared(others.begin(), others.end());
-    const auto areListed = [&] { // while the user waits, they may go
-        return study.Get() && std::ranges::all_of(compared, [](const auto& other) { return other.Get(); });
-    };
-    ImageChanges changes;
-    WithOpenArchive(document, [&](const DMPACSProfile& profile) {
-        if (areListed())
-            changes = DMLumedraWorkflow::FindImageChanges(*described, profile, 20s, others);
-    });
-    if (areListed() && !ConfirmsStudiesBeside(*described, changes, others, question))
-        return false;
-    if (changes.removed.contains(imageDocument.GetImageKeys().FindAttribute(tag::SOPInstanceUID)->GetValue()))
-        return true; // StoreDocument refuses it, and tells why
-    std::string text;
-    if (!changes.added.empty() && !document.GetWorkList().IsFromOrder())
-        text = "Images that have come since you opened this study: " + std::to_string(changes.added.size()) + "\n\n";
-    if (!changes.removed.empty())
-        text += "Images that have gone from this study since you opened it: " + std::to_string(changes.removed.size()) +
-                "\nQuality control may have moved them to another patient, or deleted them.\n\n";
-    for (const std::string& correction : changes.corrections)
-        text += "Corrected since you opened this study: " + correction + "\n\n";
-    const bool hasSeveralPatients = changes.furtherPatient && !changes.patient;
-    return text.empty() ||
-           platform::ShowMessageBox(
-               {.text =
-                    text + (hasSeveralPatients ? "Store this for " + changes.furtherPatient->former + " all the same?"
-                                               : question),
-                .buttons = platform::MessageBoxButtons::YesNo,
-                .icon = platform::MessageBoxIcon::Question,
-                .defaultIsNo = true}) == platform::IDYES;
-}
-
-bool ReportDialog::BelongsToItsPatient() const {
-    const auto* const reported = study.Get();
-    return !reported || BelongToTheirPatients({reported}, *document.GetPACSProfileManager().GetSelectedProfile());
+    return StoreDocument(*report, document);
 }
 
 bool ReportDialog::HasNewContent() {

@@ -14,7 +14,6 @@ class DMDicomTreeElement;
 class DMImage;
 class DMLumedraDoc;
 class DMSRDataset;
-class ImageDocument;
 
 // A report on an image that the user fills in. Ends with OK when the archive has it; then it is in the work list, too.
 // Until then nothing that was entered is lost, unless the user confirms it. The image may go while he writes. The
@@ -51,13 +50,9 @@ protected:
     virtual bool IsComplete() { return true; }
     virtual std::vector<std::string> GetContent() const = 0; // the texts of the report
 
-    bool BelongsToItsPatient() const; // the study; else the user is told
-
 private:
     bool HasNewContent();
     bool Store(); // false when the user refuses
-    bool HasPresentLengths();
-    DMImage* FindReportedImage() const;
     void SavePlace() const;
 
     const Kind kind;
@@ -67,13 +62,7 @@ private:
     std::unique_ptr<DMSRDataset> report;
     std::vector<std::string> content; // of the report as it was last sent
     std::optional<DocumentOnItsWay> sent;
-    bool areLengthsOutdated = false;
 };
-
-// For what is to be stored with a study: the user is asked when the study belongs to somebody else, too, or an image of
-// it may have been somebody else's, when something was corrected, and when he has not seen all images.
-bool IsStudyWhole(const platform::WeakPointer<DMDicomTreeElement>& study, const ImageDocument& imageDocument,
-                  DMLumedraDoc& document);
 
 // Escape may have been meant for something else, such as a list that was open or the full screen.
 bool ConfirmsDiscardingText();
