@@ -20,11 +20,14 @@ monitors to be read, measured, compared and reported.
 
 This is a development version. It is not approved for diagnosis or treatment.")
 
-# The libraries are found in the programs; what else it needs is in the list.
+# The libraries are found in the programs; what else it depends on and recommends is in the list.
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
 file(READ ${project}/cmake/debian-packages.txt packages)
-string(REGEX REPLACE ".*# At run time[^\n]*\n([^#]*)\n\n.*" "\\1" packages "${packages}")
-string(REPLACE "\n" ", " CPACK_DEBIAN_PACKAGE_DEPENDS "${packages}")
+foreach(relation depends recommends)
+  string(REGEX REPLACE ".*# At run time[^\n]* ${relation} [^\n]*\n([^#]*)\n\n.*" "\\1" names "${packages}")
+  string(TOUPPER ${relation} field)
+  string(REPLACE "\n" ", " CPACK_DEBIAN_PACKAGE_${field} "${names}")
+endforeach()
 
 set(CPACK_STRIP_FILES ON)
 set(CPACK_PRE_BUILD_SCRIPTS ${project}/cmake/DebianFiles.cmake)

@@ -2,17 +2,15 @@
 
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "Integration/Dictation/Speech.h"
+#include "Integration/Dictation/SpeechFactory.h"
 #include "Integration/PacsConnect/DMPCASpeechStarter.h"
 #include "Integration/PacsConnect/PacsConnectOrder.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
-#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMBarcodeReaderSetting.h"
 #include "LumedraGUI/Dialogs/OtherPrograms/EditIntegration.h"
-#include "LumedraInfrastructure/Errors/DMException.h"
-#include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
 #include "Platform/Dialogs/MessageBox.h"
@@ -27,9 +25,6 @@
 #include <QWidget>
 
 #include <map>
-#include <set>
-
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -44,25 +39,6 @@ OwnedStudy::Patient ReadPatient(const DMDicomTreeElement& element) {
         return element.GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
     };
     return OwnedStudy(read).patient;
-}
-
-// Whoever has come as an emergency may have his study under a provisional ID. This is the end of a message, and empty
-// when the archive has no study with this number or does not tell.
-std::string DescribeWhereabouts(const std::string& accessionNumber, DMLumedraDoc& document) {
-    std::set<std::string> owners;
-    try {
-        for (const auto& study : FindOwnedStudies({{tag::AccessionNumber, accessionNumber}},
-                                                  document.GetArchiveLocations().GetPresentMaster(), 5s))
-            owners.insert(study.patient.Describe());
-    } catch (const DMException& exception) {
-        LogException(LogLevel::Warn, exception);
-    }
-    if (owners.empty())
-        return "";
-    std::string text = "\n\nThe archive has accession number " + accessionNumber + " for:\n";
-    for (const auto& owner : owners)
-        text += owner + "\n";
-    return text + "If that is the ordered study, open it there, and have a wrong patient ID corrected.";
 }
 
 constexpr char blank = ' ';
@@ -97,7 +73,7 @@ bool BarcodeReader::OnKey(const QKeyEvent& event) {
         platform::RunApplicationCommand(command::TypedCharacter, character.unicode());
     if (IsScanning() && heldButton)
         std::exchange(heldButton, nullptr)->setDown(false);
-    isInText = focus && focus->testAttribute(Qt::WA_InputMethodEnabled); // perhaps somebody types very fast
+    const bool isInText = focus && focus->testAttribute(Qt::WA_InputMethodEnabled); // perhaps somebody types very fast
     return (wasScanning || IsScanning()) && !isInText;
 }
 
@@ -159,14 +135,14 @@ void BarcodeReader::CompleteScan(const std::string& scanned) {
     if (!configuration.queryWorklistServer) {
         const bool isPatientId = configuration.queryTag != tag::AccessionNumber;
         const bool isOpened = HandleBarcodeScan(code, isPatientId, code.size() < scanned.size());
-        if (isOpened && isPatientId && Dictates() && IsDictationSystemChosen())
+        if (isOpened && isPatientId && Dictates())
             SpeechStartDictation(document, {}); // of the study that is opened
         return;
     }
     const OwnedStudy::Patient patient = LookUpPatientByAccessionNumber(code);
     if (patient.id.empty())
         platform::ShowMessageBox(platform::LoadString(text::PatientNotFound));
-    else if (HandleBarcodeScan(patient.id, true, false, code) && IsOrderedStudyShown(code, patient) && Dictates())
+    else if (HandleBarcodeScan(patient.id, true, false) && IsOrderedStudyShown(code, patient) && Dictates())
         DMPCASpeechStarter(document).Start({code});
 }
 
@@ -183,19 +159,19 @@ bool BarcodeReader::IsOrderedStudyShown(const std::string& accessionNumber, cons
         return true;
     const auto owner = latest.empty() ? patient : ReadPatient(*latest.front());
     const bool isEarlier = std::ranges::any_of(workList.GetStudies(), isOrdered);
-    const std::string whereabouts = isEarlier ? "" : DescribeWhereabouts(accessionNumber, document);
     std::string message;
     if (!patient.name.empty() && !patient.IsSameAs(owner))
         message = "This may be somebody else. The scanned accession number " + accessionNumber + " is for:\n" +
                   patient.Describe() + "\n\nThe archive has this patient ID for:\n" + owner.Describe();
     else
         message = "This is the latest study of the patient, and not the one with the scanned accession number " +
-                  accessionNumber +
-                  (isEarlier             ? ", which is an earlier one."
-                   : whereabouts.empty() ? ", which may still be to come."
-                                         : ".");
-    platform::ShowMessageBox(message + whereabouts + (Dictates() ? "\n\nThe dictation was not started." : ""));
+                  accessionNumber + (isEarlier ? ", which is an earlier one." : ", which may still be to come.");
+    platform::ShowMessageBox(message + (Dictates() ? "\n\nThe dictation was not started." : ""));
     return false;
+}
+
+bool BarcodeReader::Dictates() const {
+    return !configuration.showWorkListViewer && configuration.startupSpeech && ReadSpeechSettings();
 }
 
 // They may have changed since the last scan. The first one leads to them.
@@ -237,8 +213,7 @@ OwnedStudy::Patient BarcodeReader::LookUpPatientByAccessionNumber(const std::str
     return patients.size() == 1 ? patients.begin()->second : OwnedStudy::Patient();
 }
 
-bool BarcodeReader::HandleBarcodeScan(const std::string& number, bool isPatientId, bool isCut,
-                                      const std::string& orderedNumber) {
+bool BarcodeReader::HandleBarcodeScan(const std::string& number, bool isPatientId, bool isCut) {
     PacsConnectOrder order(document);
     order.opensStudies = true;
     if (isPatientId)
@@ -249,14 +224,9 @@ bool BarcodeReader::HandleBarcodeScan(const std::string& number, bool isPatientI
     order.connection.mostRecentStudy = isPatientId;
     order.connection.relevantPriors = configuration.showRelevantStudies;
     order.connection.showWorkList = configuration.showWorkListViewer;
-    if (!orderedNumber.empty())
-        order.connection.explainMissing = [&] { return DescribeWhereabouts(orderedNumber, document); };
     order.startsDictation = Dictates();
     if (!order.IsPossible()) {
-        platform::ShowMessageBox(
-            std::string("The study cannot be opened now. Finish what is under way first, then scan again.") +
-            (isInText ? "\n\nThe scanner has also typed into the field in which you were writing. Correct it there."
-                      : ""));
+        platform::ShowMessageBox("The study cannot be opened now. Finish what is under way first, then scan again.");
         return false;
     }
     order.startsDictation = Dictates() && !isPatientId; // which names no study

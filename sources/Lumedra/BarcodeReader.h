@@ -35,18 +35,15 @@ private:
     std::string TrimBarcode(const std::string& code) const;
     // Without an ID when nobody is found
     OwnedStudy::Patient LookUpPatientByAccessionNumber(const std::string& accessionNumber);
-    // False when nothing is opened. The ordered number is the accession number by which a patient ID was looked up.
-    bool HandleBarcodeScan(const std::string& number, bool isPatientId, bool isCut,
-                           const std::string& orderedNumber = {});
+    bool HandleBarcodeScan(const std::string& number, bool isPatientId, bool isCut); // false when nothing is opened
     // Else the user is told.
     bool IsOrderedStudyShown(const std::string& accessionNumber, const OwnedStudy::Patient& patient) const;
-    bool Dictates() const { return !configuration.showWorkListViewer && configuration.startupSpeech; }
+    bool Dictates() const; // not before a dictation system has been chosen
 
     DMLumedraDoc& document;
     DMBarcodeReaderConfiguration configuration;
     State state = State::Idle;
     std::string scannedCode;
     quint64 lastKeyTime = 0;
-    bool isInText = false;                // somebody was writing there, and the text got the last key, too
     QPointer<QAbstractButton> heldButton; // a blank was typed at it, perhaps by a scanner
 };

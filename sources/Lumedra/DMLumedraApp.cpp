@@ -295,8 +295,6 @@ void DMLumedraApp::Close() {
 
 // The archives get what they are still to store.
 void DMLumedraApp::FinishWriting(std::chrono::milliseconds limit) {
-    if (!document->GetOperations().GetAttributeWriter().IsIdle())
-        document->GetQueries().FollowArchives(); // one may have moved since the last search
     const auto [postponed, lost] = document->GetOperations().FinishWriting(limit);
     TellUnfinished("The archive has not got these changes yet. It gets them when you start Lumedra here again:",
                    postponed);

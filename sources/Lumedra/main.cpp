@@ -1,9 +1,21 @@
 #include "Lumedra/DMLumedraApp.h"
 #include "Platform/System/Memory.h"
 
+#include <cstdio>
 #include <iostream>
+#include <unistd.h>
 
 namespace {
+
+constexpr const char* usage =
+    R"(Lumedra finds studies in DICOM archives and on discs and shows them on the monitors.
+
+  lumedra           opens its window, or brings it to the front when it runs already
+  lumedra LOCKED    shows no window before an information system unlocks it
+  lumedra --help    shows this
+
+Its manual opens with F1. "lumedra-settings --help" tells of settings without a dialog.
+)";
 
 // Where there is no display, Qt tells of its plugins and aborts.
 void EndWithoutDisplay(QtMsgType type, const QMessageLogContext& context, const QString& text) {
@@ -18,6 +30,12 @@ void EndWithoutDisplay(QtMsgType type, const QMessageLogContext& context, const 
 } // namespace
 
 int main(int argc, char** argv) {
+    if (argc == 2 && std::string_view(argv[1]) == "--help") {
+        std::cout << usage;
+        return 0;
+    }
+    if (isatty(STDOUT_FILENO)) // nobody reads the log there, which has files of its own
+        std::ignore = std::freopen("/dev/null", "w", stdout);
     platform::KeepLittleFreeMemory();
     // Only X11, which Wayland sessions have too, lets a program choose the monitor of a window.
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))

@@ -9,7 +9,6 @@
 #include <QTemporaryFile>
 
 #include <filesystem>
-#include <fstream>
 #include <iostream>
 #include <memory>
 
@@ -71,21 +70,10 @@ RegistryRoot GetRoot(const std::string& whose) {
     return whose == "user" ? RegistryRoot::CurrentUser : RegistryRoot::LocalMachine;
 }
 
-// What is no file, such as a pipe, is written to. A file must not take its place.
-void WriteToDevice(const std::string& path, const std::string& text) {
-    if (!(std::ofstream(path) << text << std::flush))
-        throw std::runtime_error(path + ": cannot be written");
-}
-
 void Export(Arguments arguments) {
     const std::string text = ExportSettings(GetRoot(arguments[0]));
-    if (arguments[1] == "/dev/stdout") { // it may be a file to which others write, too
-        if (!(std::cout << text << std::flush))
-            throw std::runtime_error("The output cannot be written");
-        return;
-    }
-    if (std::filesystem::exists(arguments[1]) && !std::filesystem::is_regular_file(arguments[1]))
-        return WriteToDevice(arguments[1], text);
+    if (std::filesystem::exists(arguments[1]))
+        throw std::runtime_error(arguments[1] + " exists already.");
     QSaveFile file(QString::fromStdString(arguments[1]));
     // Passwords of other systems are among them.
     if (!file.open(QFile::WriteOnly) || !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner) ||

@@ -168,31 +168,10 @@ TEST_F(DMDicomDirTest, FindsTheDirectoryOfCopiedDiscs) {
     }
 }
 
-TEST_F(DMDicomDirTest, TellsWhatElseIsOnAStick) {
-    const fs::path old = folder / "Old discs" / "2024", images = folder / "Images", deleted = folder / ".Trash-1000";
-    test::WriteMedium(old, twoPatients);
-    test::WriteMedium(deleted, twoPatients);
-    EXPECT_EQ(Open()->GetFoldersLeftOut(), "");
-    EXPECT_TRUE(Get(*Open(), test::UidOf("A11")));
-
-    test::WriteMedium(folder / "MR", {{"PID5", "M", "1", 1}});
-    fs::rename(folder / "MR" / "DICOM", images);
-    fs::remove_all(folder / "MR");
-    for (const char* const name : {"README", "VERSION", "1", "2", "3"})
-        std::ofstream(images / name) << "no image";
-    EXPECT_EQ(Open()->GetFoldersLeftOut(), "medium/Images");
-
+TEST_F(DMDicomDirTest, TellsWhichDiscsAreOnAStick) {
     test::WriteMedium(folder / "MR", twoPatients);
-    EXPECT_THAT(test::FailureOf([&] { Open(); }),
-                AllOf(testing::StartsWith("There are several discs"), testing::HasSubstr("medium/Old discs/2024")));
-
-    test::WriteMedium(folder, {{"TOP", "T", "1", 1}});
-    EXPECT_EQ(Open()->GetFoldersLeftOut(), "medium/Images, medium/MR, medium/Old discs/2024");
-    EXPECT_THAT(Find(*Open(), "STUDY", tag::PatientID), ElementsAre("TOP"));
-
-    for (const auto& disc : {folder, folder / "MR", old})
-        fs::remove(disc / "DICOMDIR");
-    EXPECT_THAT(test::FailureOf([&] { Open(); }), testing::HasSubstr("There are images, but no DICOMDIR"));
+    test::WriteMedium(folder / "CT", {{"PID5", "M", "1", 1}});
+    EXPECT_THAT(test::FailureOf([&] { Open(); }), testing::EndsWith("Enter the folder of one of them:\nCT\nMR"));
 }
 
 TEST_F(DMDicomDirTest, TellsWhatHelpsWhenTheDirectoryIsScratched) {
@@ -200,44 +179,6 @@ TEST_F(DMDicomDirTest, TellsWhatHelpsWhenTheDirectoryIsScratched) {
     const fs::path directory = folder / "DICOMDIR";
     fs::resize_file(directory, fs::file_size(directory) / 2);
     EXPECT_THAT(test::FailureOf([&] { Open(); }), testing::HasSubstr("dcmmkdir makes a new one"));
-}
-
-TEST_F(DMDicomDirTest, TellsOfADiscThatComesWhileAStickIsShown) {
-    test::WriteMedium(folder / "STICK", twoPatients);
-    const auto medium = Open();
-    EXPECT_EQ(medium->GetFoldersLeftOut(), "");
-    test::WriteMedium(folder / "CD", {{"PID5", "M", "1", 1}});
-    medium->Connect();
-    EXPECT_EQ(medium->GetFoldersLeftOut(), "medium/CD");
-}
-
-TEST_F(DMDicomDirTest, TellsWhatIsLeftOfADiscWhenAnotherWasCopiedOverIt) {
-    for (const fs::path& disc : {folder, folder / "Discs"}) {
-        fs::remove_all(folder);
-        test::WriteMedium(disc, twoPatients);
-        test::WriteMedium(disc, {{"SECOND", "S", "1", 1}});
-        EXPECT_THAT(Find(*Open(), "STUDY", tag::PatientID), ElementsAre("SECOND"));
-        EXPECT_EQ(Open()->GetFoldersLeftOut(), (disc / "DICOM").lexically_relative(folder.parent_path()));
-    }
-}
-
-TEST_F(DMDicomDirTest, TellsOfAnotherDiscThatHasAnotherImageWithTheSameUid) {
-    test::WriteMedium(folder, {{"PID1", "A", "11", 1}});
-    test::WriteMedium(folder / "CD", {{"PID1", "A1", "1", 1}});
-    EXPECT_EQ(Open()->GetFoldersLeftOut(), "medium/CD");
-}
-
-TEST_F(DMDicomDirTest, MissesNothingOnADiscThatHasMoreThanItsDirectoryLists) {
-    test::WriteMedium(folder, twoPatients);
-    DcmFileFormat raw;
-    ASSERT_TRUE(raw.loadFile((folder / "DICOM" / "IM1").c_str()).good());
-    raw.getDataset()->putAndInsertString(DCM_SOPClassUID, UID_RawDataStorage);
-    raw.getDataset()->putAndInsertString(DCM_SOPInstanceUID, "1.2.3.99");
-    ASSERT_TRUE(raw.saveFile((folder / "DICOM" / "XX1").c_str()).good());
-    test::WriteMedium(folder / "VIEWER", twoPatients); // the same images once more, with a directory and without
-    fs::copy(folder / "DICOM", folder / "DATA");
-    std::ofstream(folder / "README") << "Start the viewer.";
-    EXPECT_EQ(Open()->GetFoldersLeftOut(), "");
 }
 
 TEST_F(DMDicomDirTest, NoticesAnotherMedium) {

@@ -177,6 +177,13 @@ TEST(DMLumedraApp, SaysWithoutADisplayThatItNeedsOne) {
     EXPECT_EQ(output, "Lumedra needs a display for its windows, and there is none that it may use.\n");
 }
 
+TEST(DMLumedraApp, TellsHowItIsStartedAndEnds) {
+    const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "Lumedra";
+    std::string output;
+    EXPECT_EQ(platform::RunProcess(program, {"--help"}, {.output = &output}), 0);
+    EXPECT_THAT(output, HasSubstr("lumedra LOCKED"));
+}
+
 TEST_F(DMLumedraAppTest, EndsAtOnceWhenTheDisclaimerIsNotAccepted) {
     const test::ScriptedDialogs user({Press(platform::IDCANCEL)});
     EXPECT_EQ(Run([](auto&, auto&) {}), -1);
@@ -799,25 +806,6 @@ TEST_F(DMLumedraAppTest, TellsAtTheNextStartWhatWasNotStoredWhenTheSessionEnded)
     for (int start = 0; start < 2; ++start)
         Run([&](DMLumedraApp& app, DMLumedraFrameWnd&) { app.OnCmdMsg(command::ExitWithoutQuestion); });
     EXPECT_THAT(answers.Texts(), ElementsAre(AllOf(HasSubstr("When your last session ended"), HasSubstr("Diagnosed"))));
-}
-
-TEST_F(DMLumedraAppTest, WhatWaitsAtTheEndGoesWhereAnAdministratorHasMovedTheArchive) {
-    test::PracticeArchive former({.objects = {StudyFolder()}}), successor({.objects = {StudyFolder()}});
-    const test::ScriptedDialogs user({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
-        DMLumedraDoc& document = app.GetDocument();
-        UseArchive(app, former);
-        document.GetArchiveLocations().SaveArchiveLocations();
-        ClickProfile(window, 1);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetCurrentWorkList().GetStudies().size() == 2; }));
-        former.Stop();
-        document.MarkDiagnosed(*document.GetWorkList().GetStudies().front());
-        DMEasyPersist::WriteString("ArchiveLocations\\0", "Application Entity Title", successor.AeTitle(), false);
-        DMEasyPersist::WriteDWORD("ArchiveLocations\\0", "Port Number", static_cast<DWORD>(successor.Port()), false);
-        std::raise(SIGTERM);
-    });
-    EXPECT_TRUE(std::ranges::any_of(successor.Seen("request"),
-                                    [](const auto& request) { return request["service"] == "set"; }));
 }
 
 TEST_F(DMLumedraAppTest, SavesWhatItCanWhenTheDisplayIsLost) {

@@ -536,15 +536,12 @@ TEST_F(PacsConnectTest, AScannedPatientIdStartsTheDictationOfTheStudyThatItOpens
     });
 }
 
-TEST_F(PacsConnectTest, AScannedPatientIdShowsTheImagesAlsoWithoutADictationSystem) {
+TEST_F(PacsConnectTest, AScannedPatientIdShowsTheImagesAndNothingElseWithoutADictationSystem) {
     DMBarcodeReaderConfiguration reader{.showWorkListViewer = false, .startupSpeech = true};
     reader.queryTag = tag::PatientID;
     Configure(reader);
     Run([&](DMLumedraApp& app) {
-        const test::ScriptedMessageBoxes boxes{platform::IDOK};
         Scan(*app.GetViewerManager().GetMainWorklistViewer(), "DOE1");
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 1; }));
-        EXPECT_THAT(boxes.Texts(), ElementsAre(StartsWith("The dictation was not started")));
         EXPECT_TRUE(test::ProcessEventsUntil(
             [&] { return QApplication::activeWindow() == app.GetViewerManager().GetFirstVisibleImageViewer(); }));
     });
@@ -657,32 +654,6 @@ TEST_F(PacsConnectTest, AWorkListServerKnowsWhoseScannedNumberItIs) {
                                 HasSubstr("not the one with the scanned accession number A2, which is an earlier one"),
                                 AllOf(HasSubstr("somebody else"), HasSubstr("ORDER8 is for:\nRoe, Jane")),
                                 "Could not find patient ID for the scanned accession number"));
-    });
-}
-
-TEST_F(PacsConnectTest, WhoScansAnOrderHearsForWhomElseTheArchiveHasIt) {
-    const auto folder = test::SandboxFolder() / "corrected-orders";
-    for (const auto& [patientId, order] : {std::pair("DOE", "A12"), {"NEW", "M1"}})
-        WriteOrder(folder, order, patientId);
-    const test::PracticeArchive server({.worklist = folder, .aeTitle = "WORKLIST"});
-    Configure({.showWorkListViewer = false, .startupSpeech = false, .queryWorklistServer = true});
-    Run([&](DMLumedraApp& app) {
-        UseWorkListServer(app, server);
-        QWidget& window = *app.GetViewerManager().GetMainWorklistViewer();
-        const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};
-        Scan(window, "A12");
-        EXPECT_TRUE(
-            test::ProcessEventsUntil([&] { return boxes.Texts().size() == 1 && app.GetDocument().AreImagesShown(); }));
-        EXPECT_THAT(GetSelectedNumbers(app), ElementsAre("A3")) << "his latest one, and nobody else's";
-        Scan(window, "M1");
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
-        EXPECT_THAT(GetSelectedNumbers(app), ElementsAre("A3"));
-        EXPECT_THAT(
-            boxes.Texts(),
-            ElementsAre(AllOf(HasSubstr("scanned accession number A12.\n"),
-                              HasSubstr("has accession number A12 for:\nDoe1, Pat, born 17-04-1961, ID DOE1\n")),
-                        AllOf(HasSubstr("NEW has not been found"),
-                              HasSubstr("has accession number M1 for:\nDoe5, Pat, born 17-04-1961, ID DOE5\n"))));
     });
 }
 

@@ -78,22 +78,6 @@ const std::filesystem::path& PriorStudyFolder() {
     return folder;
 }
 
-// As another administrator does it.
-void MoveForAllUsers(const test::PracticeArchive& archive) {
-    DMPACSProfileManager profiles;
-    DMArchiveLocationList locations(profiles);
-    locations.LoadArchiveLocations();
-    const DMArchiveLocation& master = *locations.GetMasterArchiveLocation();
-    DMArchiveLocation moved(master);
-    moved.SetPort(archive.Port());
-    moved.SetAETitle(archive.AeTitle());
-    locations.UpdateArchiveLocation(master, moved);
-}
-
-auto CountChanges(test::PracticeArchive& archive) {
-    return std::ranges::count(archive.Seen("request"), "set", [](const auto& request) { return request["service"]; });
-}
-
 } // namespace
 
 TEST_F(WorkListTest, EachLayoutComesBackAsItWas) {
@@ -240,74 +224,6 @@ TEST_F(WorkListTest, RefreshKeepsThePatientOfWhomTheArchiveHasNotTold) {
         archive.Order("clear");
         window.GetActions().Execute(command::Refresh);
         EXPECT_TRUE(isSelected("Doe, John"));
-        app.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(WorkListTest, AnArchiveThatAnAdministratorHasMovedIsAskedAtItsNewPlace) {
-    test::PracticeArchive former({.objects = {PriorStudyFolder()}});
-    test::PracticeArchive present({.objects = {PriorStudyFolder() / "other"}});
-    const test::ScriptedDialogs user({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
-        DMLumedraDoc& document = app.GetDocument();
-        auto& list = GetList(window);
-        const auto readJaneRoe = [&](int patients) {
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return list.GetRowCount() == patients; }));
-            ClickRow(list, "Roe, Jane");
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Roe, Jane"); }));
-            window.GetActions().Execute(command::ViewImages);
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.AreImagesShown(); }));
-        };
-        const auto markDiagnosed = [&] {
-            app.GetViewerManager().GetFirstVisibleImageViewer()->GetActions().Execute(command::MarkDiagnosed);
-            EXPECT_TRUE(
-                test::ProcessEventsUntil([&] { return document.GetOperations().GetAttributeWriter().IsIdle(); }));
-        };
-        UseArchive(app, former);
-        ClickProfile(window, 1);
-        readJaneRoe(2);
-
-        MoveForAllUsers(present);
-        const DMSearchFilter everybody("", {DMDicomAttribute(tag::PatientID, "*")});
-        EXPECT_THAT(document.GetQueries().LookFor(everybody)->GetPatients(), SizeIs(1));
-        markDiagnosed();
-        EXPECT_EQ(CountChanges(former), 1) << "what is open came from there";
-        EXPECT_EQ(CountChanges(present), 0);
-
-        window.GetActions().Execute(command::Refresh);
-        readJaneRoe(1);
-        markDiagnosed();
-        EXPECT_EQ(CountChanges(former), 1);
-        EXPECT_EQ(CountChanges(present), 1);
-        app.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(WorkListTest, WhatWaitsForAnArchiveIsSeenAndStoredWhereAnAdministratorHasMovedIt) {
-    test::PracticeArchive former({.objects = {PriorStudyFolder() / "other"}});
-    test::PracticeArchive present({.objects = {PriorStudyFolder() / "other"}});
-    const test::ScriptedDialogs user({Press(platform::IDOK)});
-    const test::ScriptedMessageBoxes boxes{platform::IDOK};
-    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
-        DMLumedraDoc& document = app.GetDocument();
-        const AttributeWriter& writer = document.GetOperations().GetAttributeWriter();
-        UseArchive(app, former);
-        ClickProfile(window, 1);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 1; }));
-        ClickRow(GetList(window), "Roe, Jane");
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return window.windowTitle().contains("Roe, Jane"); }));
-        window.GetActions().Execute(command::ViewImages);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.AreImagesShown(); }));
-        former.Stop();
-        app.GetViewerManager().GetFirstVisibleImageViewer()->GetActions().Execute(command::MarkDiagnosed);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
-        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("as soon as the archive can be reached")));
-        EXPECT_FALSE(writer.IsIdle());
-
-        MoveForAllUsers(present);
-        window.GetActions().Execute(command::Refresh);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return writer.IsIdle(); }));
-        EXPECT_EQ(CountChanges(present), 1);
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

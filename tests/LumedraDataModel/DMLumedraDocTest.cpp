@@ -144,13 +144,13 @@ TEST_F(DMLumedraDocTest, WhoHasStartedBeforeAnAdministratorHadSetItUpAsksTheArch
         Run();
     }
     DestroyPermission();
-    DMArchiveLocationsSetting::Locations locations;
-    ListMemory<DMArchiveLocation> memory;
-    DMArchiveLocationsSetting(locations, memory).Load();
+    DMArchiveLocationsSetting::List locations;
+    DMArchiveLocationsSetting::Entries lastSeen;
+    DMArchiveLocationsSetting(locations, lastSeen).Load();
     const int index = locations.Add(std::make_unique<DMArchiveLocation>("Hospital", "10.0.0.7", "PACS", 11112,
                                                                         ArchiveLocationType::Archive, "", false, 0));
     locations[index]->SetReadOnly(true);
-    ASSERT_TRUE(DMArchiveLocationsSetting(locations, memory).Save());
+    ASSERT_TRUE(DMArchiveLocationsSetting(locations, lastSeen).Save());
     DestroyPermission();
     const test::OrdinaryUser user;
     for (int start = 0; start < 2; ++start)
@@ -199,10 +199,7 @@ TEST_F(DMLumedraDocTest, SettingsLastFromOneRunToTheNext) {
         EXPECT_THAT(document.GetPictorialIndexConfiguration().GetModalityList(), ElementsAre("MR"));
         EXPECT_EQ(document.GetPACSProfileManager().GetSelectedProfile()->GetName(), "Query Criteria");
         EXPECT_THAT(NamesOf(document.GetPACSProfileManager()), SizeIs(3));
-        // The protocols were saved when they were edited. Nobody has edited them.
-        DMRegistry("HangingProtocolManager", {}, true).DeleteKey();
     });
-    EXPECT_FALSE(IsStored("HangingProtocolManager"));
     SetLogThreshold(LogLevel::Error);
 }
 
@@ -250,70 +247,6 @@ TEST_F(DMLumedraDocTest, WhatTheUserHasChangedOnAnotherWorkstationStays) {
     });
 }
 
-TEST_F(DMLumedraDocTest, WhatHeChangesAtTwoWorkstationsIsThereAtTheNextStart) {
-    std::set<std::string> uses, removed;
-    const auto usePreset = [&](DMLumedraDoc& document, const std::string& protocol, const std::string& preset) {
-        uses.insert(preset + " in " + protocol);
-        auto& viewPort =
-            document.GetHangingProtocolManager().GetHangingProtocolByName(protocol)->GetMonitor(0).GetViewPortAt(0);
-        viewPort.mViewPortPresentationState.SetWindowLevelPreset(
-            dynamic_cast<DMWindowLevel*>(document.GetWindowLevelManager().FindByName(preset)));
-    };
-    // Sets up one of each, which refer to each other; changes one protocol and removes the next.
-    const auto setUp = [&](DMLumedraDoc& document, const std::string& name, std::size_t changed) {
-        DMSearchFilter filter(name, {});
-        document.GetSearchFilters().UpdateSearchFilter(filter, filter);
-        DMPACSProfileFolder folder(name);
-        document.GetPACSProfileFolders().UpdatePACSProfileFolder(folder, folder);
-        DMPACSProfile profile(name, document.GetArchiveLocations()[0],
-                              document.GetSearchFilters().FindSearchFilter(name),
-                              document.GetPACSProfileFolders().FindPACSProfileFolder(name),
-                              DMSelectionFilter(SelectionType::MostRecentStudy), false, true, false);
-        document.GetPACSProfileFolders().UpdatePACSProfile(profile, profile);
-        document.GetPACSProfileFolders().SavePACSProfileFolders();
-        document.GetPACSProfileFolders().SavePACSProfiles();
-
-        auto preset = std::make_unique<DMWindowLevel>(40, 400);
-        preset->SetName(name);
-        document.GetWindowLevelManager().AddManagedObject(std::move(preset));
-        DMHangingProtocolManager& protocols = document.GetHangingProtocolManager();
-        DMHangingProtocol protocol = *protocols.GetHangingProtocol(0);
-        protocol.SetName(name);
-        protocols.AddHangingProtocol(protocol);
-        usePreset(document, name, name);
-        usePreset(document, protocols.GetHangingProtocol(changed)->GetName(), name);
-        removed.insert(protocols.GetHangingProtocol(changed + 1)->GetName());
-        protocols.RemoveHangingProtocol(changed + 1);
-        document.GetSettings().SaveHangingProtocols();
-    };
-    Run();
-    Run([&](DMLumedraDoc& here) {
-        Run([&](DMLumedraDoc& there) { setUp(there, "There", 10); });
-        setUp(here, "Here", 20);
-        setUp(here, "Here again", 30);
-    });
-    Run([&](DMLumedraDoc& document) {
-        EXPECT_THAT(document.GetSearchFilters().GetNames(),
-                    ElementsAre("All Archive", "Here", "Here again", "There", "Today"));
-        EXPECT_THAT(NamesOf(document.GetPACSProfileManager()),
-                    ElementsAre("Local Today", "Local All Archive", "Query Criteria", "There", "Here", "Here again"));
-        for (const char* const name : {"There", "Here", "Here again"}) {
-            const DMPACSProfile& profile = *document.GetPACSProfileManager().GetProfileByName(name);
-            EXPECT_EQ(profile.GetSearchFilter()->GetName(), name);
-            EXPECT_EQ(profile.GetParentFolder()->GetName(), name);
-        }
-        const DMHangingProtocolManager& protocols = document.GetHangingProtocolManager();
-        EXPECT_EQ(protocols.GetCount(), 66u);
-        for (const std::string& name : removed)
-            EXPECT_TRUE(protocols.IsNameAvailable(name)) << name;
-        std::set<std::string> found;
-        for (const char* const name : {"There", "Here", "Here again"})
-            for (const auto* const protocol : protocols.FindUsers(*document.GetWindowLevelManager().FindByName(name)))
-                found.insert(name + (" in " + protocol->GetName()));
-        EXPECT_EQ(found, uses);
-    });
-}
-
 TEST_F(DMLumedraDocTest, HisOwnArchivesAndPrintersOfTwoWorkstationsAreThereAtTheNextStart) {
     const test::OrdinaryUser user;
     const auto setUp = [](DMLumedraDoc& document, const char* name, const char* removed) {
@@ -341,58 +274,6 @@ TEST_F(DMLumedraDocTest, HisOwnArchivesAndPrintersOfTwoWorkstationsAreThereAtThe
                     UnorderedElementsAre("Windows", "Bitmap", "Jpeg", "There", "Here", "Here again"));
         EXPECT_EQ(std::ranges::count_if(printers, [](const auto& printer) { return printer->isDefault; }), 1);
     });
-}
-
-TEST_F(DMLumedraDocTest, APresetThatWasRemovedAtOneWorkstationIsGoneUnlessAnotherUsesIt) {
-    const auto remove = [](DMLumedraDoc& document, const char* name) {
-        document.GetWindowLevelManager().RemoveManagedObject(document.GetWindowLevelManager().FindByName(name));
-    };
-    Run();
-    Run([&](DMLumedraDoc& here) {
-        Run([&](DMLumedraDoc& there) {
-            remove(there, "CT-Liver");
-            remove(there, "CT-Neck");
-            there.GetSettings().SaveHangingProtocols();
-        });
-        auto& viewPort = here.GetHangingProtocolManager().GetHangingProtocol(0)->GetMonitor(0).GetViewPortAt(0);
-        viewPort.mViewPortPresentationState.SetWindowLevelPreset(
-            dynamic_cast<DMWindowLevel*>(here.GetWindowLevelManager().FindByName("CT-Neck")));
-        here.GetSettings().SaveHangingProtocols();
-        here.GetSettings().SaveHangingProtocols();
-    });
-    Run([&](DMLumedraDoc& document) {
-        EXPECT_EQ(document.GetWindowLevelManager().FindByName("CT-Liver"), nullptr);
-        const auto* const used = document.GetWindowLevelManager().FindByName("CT-Neck");
-        ASSERT_NE(used, nullptr);
-        EXPECT_THAT(document.GetHangingProtocolManager().FindUsers(*used), SizeIs(1));
-    });
-}
-
-TEST_F(DMLumedraDocTest, HangingProtocolsKeepTheOrderOfBothWorkstations) {
-    const auto moveUp = [](DMLumedraDoc& document, std::size_t index) {
-        document.GetHangingProtocolManager().SwapHangingProtocols(index, index - 1);
-        document.GetSettings().SaveHangingProtocols();
-    };
-    const auto getNames = [](DMLumedraDoc& document) {
-        std::vector<std::string> names;
-        for (const auto& protocol : document.GetHangingProtocolManager().GetHangingProtocols())
-            names.push_back(protocol->GetName());
-        return names;
-    };
-    std::vector<std::string> expected;
-    Run([&](DMLumedraDoc& document) { expected = getNames(document); });
-    Run([&](DMLumedraDoc& here) {
-        Run([&](DMLumedraDoc& there) {
-            DMHangingProtocol protocol = *there.GetHangingProtocolManager().GetHangingProtocol(0);
-            protocol.SetName("There");
-            there.GetHangingProtocolManager().AddHangingProtocol(protocol);
-            moveUp(there, 66);
-        });
-        moveUp(here, 10);
-    });
-    std::swap(expected[9], expected[10]);
-    expected.insert(expected.end() - 1, "There");
-    Run([&](DMLumedraDoc& document) { EXPECT_EQ(getNames(document), expected); });
 }
 
 TEST_F(DMLumedraDocTest, DamagedArchivesOfTheMachineAreKeptAndToldToo) {

@@ -11,7 +11,6 @@
 #include <fstream>
 #include <gmock/gmock.h>
 #include <regex>
-#include <sys/stat.h>
 
 using testing::HasSubstr;
 using testing::Not;
@@ -133,25 +132,11 @@ TEST(LumedraSettings, CarriesAllButAWorkstationsOwnToAnother) {
     EXPECT_EQ(ReadMachineText("DicomConnectivity", "Application Entity Title"), "SECOND");
 }
 
-TEST(LumedraSettings, WritesToAPipeAndPutsNoFileInItsPlace) {
-    const std::filesystem::path pipe = test::SandboxFolder() / "pipe";
-    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
-    std::fstream reader(pipe); // also for writing, so that neither side waits for the other
-    DMEasyPersist::WriteString("Review", "ShowReview", "Y", false);
-    EXPECT_EQ(Call({"export", "machine", pipe.string()}), "0: ");
-    ASSERT_TRUE(std::filesystem::is_fifo(pipe));
-    std::string firstLine;
-    std::getline(reader, firstLine);
-    EXPECT_EQ(firstLine, "{");
-}
-
-TEST(LumedraSettings, KeepsWhatAFileForTheOutputHasAlready) {
-    const std::string program = QCoreApplication::applicationDirPath().toStdString() + "/lumedra-settings";
-    const std::string file = test::SandboxFolder() / "all";
-    const std::string script = "(echo mine; \"$0\" export machine /dev/stdout; echo end) > \"$1\"; cat \"$1\"";
-    std::string output;
-    platform::RunProcess("sh", {"-c", script, program, file}, {.output = &output});
-    EXPECT_THAT(output, testing::AllOf(StartsWith("mine\n{"), testing::EndsWith("}\nend\n")));
+TEST(LumedraSettings, ExportsToNoFileThatExists) {
+    const std::string file = (test::SandboxFolder() / "notes").string();
+    std::ofstream(file) << "mine";
+    EXPECT_EQ(Call({"export", "machine", file}), "1: " + file + " exists already.\n");
+    EXPECT_EQ(std::filesystem::file_size(file), 4u);
 }
 
 TEST(LumedraSettings, ImportsNothingThatTheRunningWorkstationWouldOverwrite) {

@@ -1,12 +1,11 @@
 #include "DicomDataModel/Discs/DMDicomDirFile.h"
 
 #include "DicomDataModel/DataSets/DicomStrings.h"
-#include "DicomDataModel/Discs/ImageFolders.h"
+#include "DicomDataModel/Discs/DiscFiles.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/System/NativePath.h"
 
-#include <ranges>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -25,32 +24,24 @@ bool IsPlainName(const std::string& name) {
     return !name.empty() && name != "." && name != ".." && name.find('/') == std::string::npos;
 }
 
-// "Stick/MR" is shorter than the whole path, and tells the top folder, too.
-std::string Name(const std::vector<fs::path>& folders, const fs::path& medium) {
-    constexpr std::size_t most = 5;
-    std::string names;
-    for (const fs::path& folder : folders | std::views::take(most))
-        names += (names.empty() ? "" : ", ") + folder.lexically_relative(medium.parent_path()).string();
-    return folders.size() > most ? names + ", ..." : names;
-}
-
 // Copies of discs often have their DICOMDIR in a folder.
 fs::path FindOnlyDisc(const fs::path& medium) {
-    const std::vector<fs::path> folders = FindImageFolders(medium);
-    std::vector<fs::path> discs;
-    std::ranges::copy_if(folders, std::back_inserter(discs),
-                         [](const fs::path& folder) { return !FindDirectoryFile(folder).empty(); });
-    if (discs.size() > 1)
-        throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND, "There are several discs in " + medium.string() + ": " +
-                                                                   Name(discs, medium) +
-                                                                   ". Enter the folder of one of them.");
-    if (discs.empty())
+    std::vector<std::string> names;
+    std::error_code error;
+    for (fs::directory_iterator entry(medium, error), end; !error && entry != end; entry.increment(error))
+        if (!FindDirectoryFile(*entry).empty())
+            names.push_back(entry->path().filename().string());
+    if (names.empty())
         throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND,
-                          "DicomDir Media not found in " + (medium / "DICOMDIR").string() +
-                              (folders.empty() ? ""
-                                               : "\nThere are images, but no DICOMDIR that lists them. The program "
-                                                 "dcmmkdir makes one, on a copy of the disc."));
-    return discs.front();
+                          "DicomDir Media not found in " + (medium / "DICOMDIR").string());
+    if (names.size() == 1)
+        return medium / names.front();
+    std::ranges::sort(names);
+    std::string list;
+    for (const std::string& name : names)
+        list += "\n" + name;
+    throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND,
+                      "There are several discs in " + medium.string() + ". Enter the folder of one of them:" + list);
 }
 
 } // namespace
@@ -120,13 +111,6 @@ std::shared_ptr<const DMDicomDirFile::Disc> DMDicomDirFile::GetDisc() const {
 
 std::shared_ptr<const DicomDirectory> DMDicomDirFile::GetDicomDir() const {
     return GetDisc()->directory;
-}
-
-std::string DMDicomDirFile::GetFoldersLeftOut() const {
-    std::error_code error;
-    const fs::path medium = fs::absolute(GetFolder(), error);
-    const auto shown = GetDisc();
-    return Name(FindImageFolders(medium, shown->folder, shown->directory.get()), medium);
 }
 
 bool DMDicomDirFile::ValidateMedia() const {

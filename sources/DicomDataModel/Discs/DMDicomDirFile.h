@@ -28,9 +28,6 @@ public:
     // It stays valid when another medium comes. Throws before Connect.
     std::shared_ptr<const DicomDirectory> GetDicomDir() const;
 
-    // Where else images are by now, on the medium or on another one beside it, for the user. Empty when there are none.
-    std::string GetFoldersLeftOut() const;
-
     // Whether the medium is still the one that was read. Waits for a drive that is still starting.
     bool ValidateMedia() const;
 

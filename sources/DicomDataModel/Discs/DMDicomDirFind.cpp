@@ -41,10 +41,6 @@ DMDicomCommand::Datasets DMDicomDirFind::Query(DMDataset& request) {
     }
 }
 
-std::string DMDicomDirFind::GetFoldersLeftOut() const {
-    return DMDicomDirFile::From(connection).GetFoldersLeftOut();
-}
-
 DMDicomCommand::Datasets DMDicomDirFind::Search(const DMDataset& request) {
     DMDicomDirFile& medium = DMDicomDirFile::From(connection);
     const int level = request.GetLevelFromText(tag::QueryRetrieveLevel);

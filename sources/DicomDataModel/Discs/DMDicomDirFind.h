@@ -11,7 +11,6 @@ public:
     using DMDicomCommand::DMDicomCommand;
 
     Datasets Query(DMDataset& request) override;
-    std::string GetFoldersLeftOut() const override;
 
 private:
     Datasets Search(const DMDataset& request);

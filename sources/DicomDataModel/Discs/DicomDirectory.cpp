@@ -185,14 +185,6 @@ bool DicomDirectory::IsBelow(const Record& record, int level, const std::string&
     return key.empty() || (ancestor && ancestor->key == key);
 }
 
-DicomDirectory::ImageKeys DicomDirectory::GetImageKeys(const Record& image) const {
-    const auto getKey = [&](int level) {
-        const Record* const ancestor = FindAncestor(image, level);
-        return ancestor ? ancestor->key : "";
-    };
-    return {image.key, getKey(level::Series), getKey(level::Study), getKey(level::Patient)};
-}
-
 const std::string* DicomDirectory::FindImage(const ImageKeys& wanted) const {
     const auto [first, last] = images.equal_range(wanted.sopInstanceUid);
     const Record* found = nullptr;

@@ -51,8 +51,6 @@ public:
     // Whether the record lies below the one with this key. True when the key is not known.
     bool IsBelow(const Record& record, int level, const std::string& key) const;
 
-    ImageKeys GetImageKeys(const Record& image) const;
-
     // The ID of the image's file; null when there is none. When several patients have the image, the ID of the wanted
     // one's.
     const std::string* FindImage(const ImageKeys& wanted) const;

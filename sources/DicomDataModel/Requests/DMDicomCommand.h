@@ -38,8 +38,6 @@ public:
     using Datasets = std::vector<std::unique_ptr<DMDataset>>;
 
     virtual Datasets Query(DMDataset& request);
-    // Where else images are on a medium that queries don't find; archives have no such places.
-    virtual std::string GetFoldersLeftOut() const { return {}; }
     virtual void CMove(DMDataset& identifiers, const std::string& destinationAeTitle);
     virtual void CStore(DMDataset& dataset, bool releaseAfterwards);
     virtual int GetResponseCount() const;

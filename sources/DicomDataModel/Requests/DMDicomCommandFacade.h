@@ -26,7 +26,6 @@ public:
     // As the command's.
     void LimitSilence(std::chrono::milliseconds limit) { GetCommand().LimitSilence(limit); }
     DMDicomCommand::Datasets Query(DMDataset& request);
-    std::string GetFoldersLeftOut() const { return GetCommand().GetFoldersLeftOut(); }
     void CMove(DMDataset& identifiers, const std::string& destinationAeTitle);
     void CStore(DMDataset& dataset, bool releaseAfterwards);
     int GetResponseCount() const;

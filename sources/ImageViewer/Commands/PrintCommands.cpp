@@ -107,9 +107,6 @@ void PrintCommands::OnUpdatePrint(platform::CommandState& state) {
 void PrintCommands::OnPrint(unsigned id) {
     const ShownFrame shown(view);
     DMLumedraDoc& document = view.GetLumedraDocument();
-    document.GetPrinters().TakeOthersChanges();
-    if (!shown.IsStillShown())
-        return;
     ShownOverlays proposal = view.GetState().GetLook().shownOverlays;
     if (id == command::Print) // a sheet without a name may be taken for somebody else's
         proposal.at(static_cast<std::size_t>(OverlayType::Dicom)) = true;

@@ -5,20 +5,15 @@
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 
-bool IsDictationSystemChosen() {
-    if (ReadSpeechSettings())
-        return true;
-    platform::ShowMessageBox("The dictation was not started, because the dictation system has not been chosen yet. "
-                             "That is done in the menu \"Configuration\".");
-    return false;
-}
-
 DMErrorCode DMPCASpeechStarter::Start(const std::vector<std::string>& accessionNumbers) const {
     constexpr unsigned accessionNumberOption = 4016;
     if (accessionNumbers.size() != 1)
         return DMErrorCodePacsConnect::MultipleAccNumbersWithSpeech;
-    if (!IsDictationSystemChosen())
+    if (!ReadSpeechSettings()) {
+        platform::ShowMessageBox("The dictation was not started, because the dictation system has not been chosen yet. "
+                                 "That is done in the menu \"Configuration\".");
         return DMErrorCodePacsConnect::LumedraUnknown;
+    }
     std::string text = platform::LoadString(accessionNumberOption) + accessionNumbers.front();
     for (const auto& addition : {firstText, secondText})
         text += addition.empty() ? "" : " " + addition;

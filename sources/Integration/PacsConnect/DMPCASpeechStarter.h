@@ -7,9 +7,6 @@
 
 class DMLumedraDoc;
 
-// For whoever must not be asked to choose one, as he has images to see first. Else he is told.
-bool IsDictationSystemChosen();
-
 // Begins the dictation that a command wants for its study.
 class DMPCASpeechStarter {
 public:

@@ -376,7 +376,7 @@ void DMPacsConnection::TellMissing(unsigned kind, const std::vector<std::string>
     std::string all;
     for (const auto& number : numbers)
         all += (all.empty() ? "" : ", ") + number;
-    Warn(LoadString(kind) + all + LoadString(reason) + (explainMissing ? explainMissing() : ""));
+    Warn(LoadString(kind) + all + LoadString(reason));
 }
 
 bool DMPacsConnection::CheckPatientId() {

@@ -33,8 +33,6 @@ public:
     bool showWorkList = false; // in place of the images
     bool silent = false;       // without warnings
     Clock::time_point deadline = Clock::now() + std::chrono::hours(1);
-    // For the end of the warning that something was not found
-    std::function<std::string()> explainMissing;
 
     DMErrorCode Execute();                             // throws when something fails on the way
     void OpenWorkListFromXml(const std::string& text); // likewise

@@ -1,6 +1,6 @@
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 
-#include "DicomDataModel/Discs/ImageFolders.h"
+#include "DicomDataModel/Discs/DiscFiles.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
@@ -69,7 +69,6 @@ void QueryAndSelect(DMLumedraDoc& document, DMPACSProfile& profile, const DMSele
         return;
     platform::RunApplicationCommand(command::CancelAllOperations);
     platform::RunApplicationCommand(command::ClearImageDisplay);
-    document.GetQueries().FollowArchives();
     if (profile.ShowsWorkListViewer())
         platform::RunApplicationCommand(command::RaiseWorkList);
     document.UpdateAllViews(nullptr, hint::WorkListEmptied);
@@ -85,7 +84,8 @@ bool HasArchiveToAsk(DMLumedraDoc& document, DMPACSProfile& profile) {
         return true;
     const std::string name = profile.GetMissingLocationName();
     auto& locations = document.GetArchiveLocations();
-    locations.TakeOthersChange(name);
+    if (!name.empty())
+        locations.LoadAnew();
     if (auto* const location = locations.FindArchiveLocation(name)) {
         profile.SetArchiveLocation(location);
         return true;

@@ -164,14 +164,8 @@ void WorkListQueries::QueryElement(DMDicomTreeElement& element) {
     DMLumedraWorkflow(operations.CreateObserver()).QueryElement(element, *settings.profileManager.GetSelectedProfile());
 }
 
-void WorkListQueries::FollowArchives() {
-    settings.archiveLocations.TakeOthersChanges();
-    operations.GetAttributeWriter().FollowArchives(settings.archiveLocations);
-}
-
 // The default profile, turned to the master archive.
 DMPACSProfile& WorkListQueries::PrepareAdHocProfile(bool showWorkListViewer) {
-    FollowArchives();
     auto* const archive = settings.archiveLocations.GetMasterArchiveLocation();
     if (!archive)
         throw DMException(DMBasicErrorCode::POINTER_INVALID, "Master archive location is invalid.\n");
@@ -223,8 +217,10 @@ void WorkListQueries::FollowStudies(const std::vector<DMDicomAttribute>& studyUi
 std::unique_ptr<DMWorkList> WorkListQueries::LookFor(const DMSearchFilter& searchFilter) {
     auto filter = searchFilter;
     const DMSelectionFilter nothing(SelectionType::MatchingStudies); // so that no series are asked for
-    auto master = settings.archiveLocations.GetPresentMaster();
-    const DMPACSProfile profile("", &master, &filter, nullptr, nothing, false, false, false);
+    auto* const master = settings.archiveLocations.GetMasterArchiveLocation();
+    if (!master)
+        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Master archive location is invalid.\n");
+    const DMPACSProfile profile("", master, &filter, nullptr, nothing, false, false, false);
     auto found = std::make_unique<DMWorkList>();
     const auto search = operations.CreateObserver();
     DMLumedraWorkflow(search).QueryElement(*found, profile);

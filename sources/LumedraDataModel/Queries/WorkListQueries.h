@@ -47,9 +47,6 @@ public:
     // What is selected gets all that its archive has by now, also the marks of colleagues; where the archive is silent,
     // it stays as it is. False when nothing of it is there any more, which the user has been told.
     bool ListSelectionAnew();
-    // For the beginning of a list, when no images are open: where administrators have moved an archive it is asked from
-    // now on, and gets what still waits for it.
-    void FollowArchives();
     void ActivatePACSProfile(DMPACSProfile* profile);
     // Asks the master archive, and returns when the work list is filled. The user sees that he waits for it, and may
     // cancel it.

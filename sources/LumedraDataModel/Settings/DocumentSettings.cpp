@@ -50,15 +50,6 @@ void DoAll(std::initializer_list<std::function<void()>> steps) {
         std::rethrow_exception(failure);
 }
 
-// What the user has stored of all elements of a list.
-StoredValues ReadElements(const std::string& list) {
-    constexpr auto root = platform::RegistryRoot::CurrentUser;
-    StoredValues values;
-    for (const auto& name : GetRegistryStore(root).SubKeys(DMRegistry::defaultBasePath + list))
-        values.merge(ReadStoredValues(root, list + '\\' + name));
-    return values;
-}
-
 // As the viewer that a disc brings along, which may be open beside the workstation.
 bool ShowsOnlyItsDisc(const DMArchiveLocationList& locations) {
     return std::ranges::all_of(locations, [](const auto& location) { return location->GetUseWorkingDirectory(); });
@@ -94,7 +85,8 @@ void DocumentSettings::Load() {
         profileFolders.CreateDefaultPACSProfileFolders();
     if (!damage.Load(profilesKey, [this] { return profileFolders.LoadPACSProfiles(); }))
         profileFolders.CreateDefaultPACSProfiles();
-    archiveLocations.ReplaceBuiltInArchive();
+    if (archiveLocations.ReplaceBuiltInArchive())
+        unstored.insert({locationsKey, profilesKey});
     if (!damage.Load(overlaysKey, [this] { return overlayConfigurations.LoadDicomOverlayConfigurations(); }))
         overlayConfigurations.CreateDefaultDicomOverlayConfigurations();
     DMPictorialIndexConfigurationSetting(pictorialIndex).Load();
@@ -107,14 +99,10 @@ void DocumentSettings::Load() {
     dicomNetwork.LoadMwlServerLocation();
     archiveLocations.EnsureSingleMasterArchiveLocation();
     profileFolders.LoadSelectedPACSProfile();
-    seenVirtualMonitors.Remember();
     hasDefaultVirtualMonitors = !DMMonitorManagerSetting(monitorManager).Load();
     LoadHangingProtocols(damage);
     DMQualityControlSetting(GetQualityControlConfiguration()).Load();
     LoadOrthoTemplateList();
-    for (const char* const list :
-         {windowLevelsKey, overlaysKey, profilesKey, foldersKey, locationsKey, filtersKey, printersKey})
-        storedAtStart[list] = ReadElements(list);
     damage.TellUser();
 }
 
@@ -124,7 +112,6 @@ void DocumentSettings::FollowArchives() {
 }
 
 void DocumentSettings::LoadHangingProtocols(DamagedSettings& damage) {
-    storedHanging.Remember();
     DMHangingProtocolManagerSetting setting(hangingProtocolManager, overlayConfigurations, windowLevelManager);
     const auto load = [&] {
         if (!DMRegistry(setting.registryKey, {}, true).KeyExists())
@@ -139,7 +126,6 @@ void DocumentSettings::LoadHangingProtocols(DamagedSettings& damage) {
         hangingProtocolManager.RemoveAllHangingProtocols();
         CreateDefaultHangingProtocols(hangingProtocolManager, overlayConfigurations, windowLevelManager,
                                       monitorManager.GetMonitorCount());
-        hasBuiltInProtocols = true;
     }
     FitMonitors();
     hangingProtocolManager.SelectHangingProtocol(0);
@@ -155,8 +141,7 @@ void DocumentSettings::RequireStored(const std::string& key, bool isStored, cons
 
 void DocumentSettings::SaveHangingProtocols() {
     DMHangingProtocolManagerSetting setting(hangingProtocolManager, overlayConfigurations, windowLevelManager);
-    RequireStored(setting.registryKey, storedHanging.Save([&] { return setting.Save(); }),
-                  "Could not save the hanging protocols.\n");
+    RequireStored(setting.registryKey, setting.Save(), "Could not save the hanging protocols.\n");
 }
 
 void DocumentSettings::SaveWindowLevels() {
@@ -185,41 +170,29 @@ void DocumentSettings::SaveNavigationConfiguration() {
                   "Could not write the settings while saving the navigation configuration.\n");
 }
 
-bool DocumentSettings::IsToBeStored(const DMSetting& userSetting) const {
-    const auto& key = userSetting.GetName();
-    return unstored.contains(key) || !DMRegistry(key, {}, true).KeyExists();
-}
-
-// Whoever changes a list stores it at once. That may also have been the same user on another workstation, who would
-// lose it by what is known here.
-void DocumentSettings::SaveUnlessStored(const std::string& list, const std::function<void()>& save) {
-    if (ReadElements(list) == storedAtStart[list])
-        save();
+bool DocumentSettings::IsStored(const std::string& key) const {
+    return !unstored.contains(key) && DMRegistry(key, {}, true).KeyExists();
 }
 
 void DocumentSettings::Save() {
+    const auto unlessStored = [this](const std::string& key, const std::function<void()>& save) {
+        return [=, this] {
+            if (!IsStored(key))
+                save();
+        };
+    };
     DoAll({
-        [this] { SaveUnlessStored(windowLevelsKey, [this] { SaveWindowLevels(); }); },
-        [this] { SaveUnlessStored(overlaysKey, [this] { overlayConfigurations.SaveDicomOverlayConfigurations(); }); },
-        [this] {
-            if (unstored.contains(DMHangingProtocolManagerSetting::registryKey))
-                SaveHangingProtocols();
-            else if (hasBuiltInProtocols)
-                SaveUnlessStored(DMHangingProtocolManagerSetting::registryKey, [this] { SaveHangingProtocols(); });
-        },
-        [this] { SaveUnlessStored(profilesKey, [this] { profileFolders.SavePACSProfiles(); }); },
-        [this] { SaveUnlessStored(foldersKey, [this] { profileFolders.SavePACSProfileFolders(); }); },
-        [this] { SaveUnlessStored(locationsKey, [this] { archiveLocations.SaveArchiveLocations(); }); },
-        [this] { SaveUnlessStored(filtersKey, [this] { searchFilters.SaveSearchFilters(); }); },
-        [this] { SaveUnlessStored(printersKey, [this] { printers.SavePrinters(); }); },
-        [this] {
-            if (IsToBeStored(DMPictorialIndexConfigurationSetting(pictorialIndex)))
-                SavePictorialIndexConfiguration();
-        },
-        [this] {
-            if (IsToBeStored(DMNavigationConfigurationSetting(navigation)))
-                SaveNavigationConfiguration();
-        },
+        unlessStored(windowLevelsKey, [this] { SaveWindowLevels(); }),
+        unlessStored(overlaysKey, [this] { overlayConfigurations.SaveDicomOverlayConfigurations(); }),
+        unlessStored(DMHangingProtocolManagerSetting::registryKey, [this] { SaveHangingProtocols(); }),
+        unlessStored(profilesKey, [this] { profileFolders.SavePACSProfiles(); }),
+        unlessStored(foldersKey, [this] { profileFolders.SavePACSProfileFolders(); }),
+        unlessStored(locationsKey, [this] { archiveLocations.SaveArchiveLocations(); }),
+        unlessStored(filtersKey, [this] { searchFilters.SaveSearchFilters(); }),
+        unlessStored(printersKey, [this] { printers.SavePrinters(); }),
+        unlessStored(DMPictorialIndexConfigurationSetting(pictorialIndex).GetName(),
+                     [this] { SavePictorialIndexConfiguration(); }),
+        unlessStored(DMNavigationConfigurationSetting(navigation).GetName(), [this] { SaveNavigationConfiguration(); }),
         [] {
             DMQualityControlSetting setting(GetQualityControlConfiguration());
             // For administrators to find and change; nothing here does.

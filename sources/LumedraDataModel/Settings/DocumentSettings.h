@@ -6,30 +6,25 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileFolderList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/Archives/DMSearchFilterList.h"
-#include "LumedraDataModel/Settings/HangingProtocols/DMMonitorManagerSetting.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
-#include "LumedraDataModel/Settings/SharedLists.h"
-#include "LumedraDataModel/Settings/StoredValues.h"
 #include "LumedraDataModel/Settings/Viewing/DMDicomOverlayConfigurationList.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/Looks/DMNavigationConfiguration.h"
 #include "StudyDataModel/Looks/DMPictorialIndexConfiguration.h"
 #include "StudyDataModel/Looks/DMWindowLevelManager.h"
 
-#include <functional>
-#include <map>
 #include <set>
 #include <string>
 #include <vector>
 
 class DamagedSettings;
 
-// The part of the document that holds what the user has configured. Loaded when the program starts; most of it is saved
-// as soon as it changes, the rest at the end. What saves throws when it cannot.
+// The part of the document that holds what the user has configured. Loaded when the program starts, and saved as soon
+// as it changes. What saves throws when it cannot.
 class DocumentSettings {
 public:
     void Load();
-    void Save(); // as much as possible, and then throws the first failure
+    void Save(); // what is not stored yet: as much as possible, and then throws the first failure
     // With the window levels and overlay configurations, to which they refer. To be called whenever one was edited.
     void SaveHangingProtocols();
     void SetPictorialIndexConfiguration(const DMPictorialIndexConfiguration& configuration); // and saves it
@@ -40,8 +35,6 @@ public:
     void AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, const DMVirtualMonitor& edited);
     bool MayDeleteVirtualMonitor(const std::string& name) const;
     void DeleteVirtualMonitor(const std::string& name);
-    // Whether another administrator has changed them meanwhile. Then they are taken in as he has stored them.
-    bool TakeOthersVirtualMonitors();
     void FollowMonitors(); // when they have come or gone
     void FollowArchives(); // when they were edited: one that is new may send images
     // After the user has mapped virtual monitors to others. What ordinary users change lasts until the program ends.
@@ -68,18 +61,8 @@ private:
     void LoadHangingProtocols(DamagedSettings& damage);
     void FitMonitors();
     void RequireStored(const std::string& key, bool isStored, const std::string& message); // else throws
-    bool IsToBeStored(const DMSetting& userSetting) const;
-    void SaveUnlessStored(const std::string& list, const std::function<void()>& save);
+    bool IsStored(const std::string& key) const;
 
-    SharedLists storedHanging{{
-        {"WindowLevelManager", "NumberOf_m_vManagedObjects", "m_vManagedObjects", "Name", "mWindowLevelPreset"},
-        {"DicomOverlayConfigurations", "numberOfDicomOverlayConfigurations", "", "configurationName",
-         "mpDicomOverlayConfiguration"},
-        {"HangingProtocolManager", "NumberOf_mHangingProtocolVector", "mHangingProtocolVector", "Name", ""},
-    }};
-    SeenMachineSettings seenVirtualMonitors{DMMonitorManagerSetting(monitorManager).GetName()};
-    std::map<std::string, StoredValues> storedAtStart; // by the keys of lists
-    bool hasDefaultVirtualMonitors = false;            // which nobody has changed, and which are not saved
-    bool hasBuiltInProtocols = false;                  // which are saved at the end
-    std::set<std::string> unstored;                    // keys of changes that could not be, and are tried at the end
+    bool hasDefaultVirtualMonitors = false; // which nobody has changed, and which are not saved
+    std::set<std::string> unstored;         // keys of changes that are saved at the end
 };

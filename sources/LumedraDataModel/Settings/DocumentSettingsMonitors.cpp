@@ -26,17 +26,6 @@ void DocumentSettings::SaveVirtualMonitors() {
     monitorManager.PlaceVirtualMonitors();
     if (GetPermission().IsAdministrator())
         RequireSaved(DMMonitorManagerSetting(monitorManager).Save(), "Could not save the virtual monitors.\n", false);
-    seenVirtualMonitors.Remember();
-}
-
-bool DocumentSettings::TakeOthersVirtualMonitors() {
-    if (!seenVirtualMonitors.HaveChanged())
-        return false;
-    seenVirtualMonitors.Remember();
-    monitorManager = DMMonitorManager();
-    hasDefaultVirtualMonitors = !DMMonitorManagerSetting(monitorManager).Load();
-    FitMonitors();
-    return true;
 }
 
 void DocumentSettings::AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, const DMVirtualMonitor& edited) {

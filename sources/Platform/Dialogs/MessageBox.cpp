@@ -1,6 +1,5 @@
 #include "Platform/Dialogs/MessageBox.h"
 
-#include "Platform/Dialogs/IgnoreHeldKeys.h"
 #include "Platform/Dialogs/UnawaitedMessageBoxes.h"
 #include "Platform/Windows/FrameWindow.h"
 #include "Platform/Windows/StayInFront.h"
@@ -8,6 +7,8 @@
 #include "Platform/Windows/WaitCursor.h"
 
 #include <QApplication>
+#include <QDeadlineTimer>
+#include <QKeyEvent>
 #include <QMessageBox>
 #include <QPointer>
 #include <QScreen>
@@ -86,6 +87,29 @@ void SetText(QMessageBox& box, const QString& text) {
     box.setText(lines.join('\n'));
 }
 
+// What was typed before anybody can have read the text answers nothing, nor does the Ctrl+Enter of a command.
+class EarlyKeys : public QObject {
+public:
+    explicit EarlyKeys(QMessageBox& box) : QObject(&box) {
+        box.installEventFilter(this);
+        for (QWidget* const widget : box.findChildren<QWidget*>()) // buttons take the key before the box does
+            widget->installEventFilter(this);
+    }
+
+private:
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() == QEvent::Show)
+            readFrom.setRemainingTime(QApplication::keyboardInputInterval());
+        if (event->type() != QEvent::KeyPress)
+            return false;
+        const auto& key = static_cast<const QKeyEvent&>(*event);
+        const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        return !readFrom.hasExpired() || (isEnter && key.modifiers() & ~Qt::KeypadModifier);
+    }
+
+    QDeadlineTimer readFrom;
+};
+
 void Fill(QMessageBox& box, const MessageBoxRequest& request, const std::vector<Button>& buttons,
           Qt::WindowModality modality) {
     box.setWindowModality(modality); // which takes back the flags of the window
@@ -99,8 +123,7 @@ void Fill(QMessageBox& box, const MessageBoxRequest& request, const std::vector<
         box.addButton(button.button);
     box.setDefaultButton(buttons.at(request.defaultIsNo ? 1 : 0).button);
     box.setWindowFlag(Qt::WindowStaysOnTopHint);
-    const bool isTold = request.buttons == MessageBoxButtons::Ok; // perhaps only once
-    IgnoreHeldKeys(box, isTold ? HeldKeys::All : HeldKeys::AllShortly);
+    new EarlyKeys(box);
 }
 
 int ShowToUser(const MessageBoxRequest& request) {

@@ -4,8 +4,8 @@ class QWidget;
 
 namespace platform {
 
-// Keeps a window in front of the program's others, though not of its dialogs and of other programs. Among several the
-// one that was raised or clicked last stays in front, and messages in front of them all.
+// Keeps a window in front of the one over which it is shown, such as a report in front of the images. Questions stay in
+// front of it.
 void StayInFront(QWidget& window);
 
 } // namespace platform

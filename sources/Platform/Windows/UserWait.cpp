@@ -1,6 +1,5 @@
 #include "Platform/Windows/UserWait.h"
 
-#include "Platform/Commands/CommandActions.h"
 #include "Platform/Windows/FrameWindow.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "Platform/Windows/WaitCursor.h"
@@ -8,9 +7,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QEventLoop>
-#include <QKeyEvent>
 #include <QLabel>
-#include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QThread>
@@ -61,57 +58,6 @@ private:
     QLabel text;
 };
 
-// Readers give two commands in one go, such as to mark a study and to open the next patient. What they have typed until
-// the dialog comes, or type into it, is done afterwards: only the last command, since whoever presses a key again while
-// nothing happens means it once.
-class CommandForLater : public QObject {
-public:
-    explicit CommandForLater(const QDialog& dialog)
-        : dialog(dialog), window(qobject_cast<FrameWindow*>(dialog.parentWidget())) {
-        if (!window)
-            return;
-        qApp->installEventFilter(this);
-        QGuiApplication::sync(); // brings what has waited; as soon as the dialog is there, it would be dropped
-    }
-
-    // In the order of other posted work. A question that has come up by then makes it void: the user has to see it
-    // first.
-    void Post() const {
-        if (!window || !command)
-            return;
-        PostToUserInterfaceThread([window = window, command = *command] {
-            if (window && window->isVisible() && !QApplication::activeModalWidget())
-                window->GetActions().Execute(command);
-        });
-    }
-
-private:
-    bool eventFilter(QObject*, QEvent* event) override {
-        const QWidget* const inFront = QApplication::activeModalWidget();
-        if (inFront && inFront != &dialog) // a question that the work has asked meanwhile
-            return false;
-        if (event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride)
-            OnKey(static_cast<const QKeyEvent&>(*event));
-        const bool isByUser = event->spontaneous() && (event->isInputEvent() || event->type() == QEvent::Close);
-        if (dialog.isVisible() || !isByUser)
-            return false;
-        event->setAccepted(event->type() != QEvent::Close);
-        return true; // nobody else gets it
-    }
-
-    void OnKey(const QKeyEvent& key) {
-        const bool isForDialog = dialog.isVisible() && !(key.modifiers() & ~Qt::KeypadModifier);
-        if (!window || isForDialog || key.isAutoRepeat())
-            return;
-        if (const auto found = window->GetActions().FindCommand(key))
-            command = found;
-    }
-
-    const QDialog& dialog;
-    const QPointer<FrameWindow> window;
-    std::optional<unsigned> command;
-};
-
 // Runs the loop until the wait has ended, or something else ends the loop.
 void Run(QEventLoop& loop, QEventLoop::ProcessEventsFlags flags, const UserWait& wait,
          const std::function<void()>& update) {
@@ -136,13 +82,10 @@ void WaitAMoment(const UserWait& wait) {
 void WaitWithDialog(const UserWait& wait) {
     const WaitCursorPause pause;
     WaitDialog dialog(wait);
-    const CommandForLater next(dialog);
     QEventLoop loop;
     QObject::connect(&dialog, &QDialog::finished, &loop, &QEventLoop::quit);
     dialog.show();
     Run(loop, QEventLoop::AllEvents, wait, [&] { dialog.ShowText(); });
-    if (wait.isOver())
-        next.Post();
     if (dialog.isActiveWindow() && dialog.parentWidget()) {
         dialog.hide();
         BringToFront(*dialog.parentWidget()); // else it is in use only after a while, and a message lies elsewhere

@@ -80,6 +80,12 @@ DMArchiveLocation& DMArchiveLocation::operator=(const DMArchiveLocation& other) 
     return *this;
 }
 
+bool DMArchiveLocation::operator==(const DMArchiveLocation& other) const {
+    return HasName(other.GetName()) && IsSameArchive(other) && type == other.type &&
+           spoolDirectory == other.spoolDirectory && useWorkingDirectory == other.useWorkingDirectory &&
+           imageQuality == other.imageQuality;
+}
+
 void DMArchiveLocation::SetPort(int newPort) {
     port = newPort;
     BuildConnectionString();

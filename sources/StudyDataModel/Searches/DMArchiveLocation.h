@@ -25,6 +25,8 @@ public:
     DMArchiveLocation(const std::string& name, const std::string& dicomDirDirectory, bool useWorkingDirectory);
     DMArchiveLocation(const DMArchiveLocation& other);
     DMArchiveLocation& operator=(const DMArchiveLocation& other);
+    // Which one is the master, and for whom they are, is another question.
+    bool operator==(const DMArchiveLocation& other) const;
 
     ArchiveLocationType GetLocationType() const { return type; }
     void SetLocationType(ArchiveLocationType newType) { type = newType; }

@@ -4,8 +4,7 @@
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 
 std::string SearchGaps::Describe() const {
-    constexpr unsigned onlyTheFirst = 29006, onlyOfNewest = 29007, withoutRegard = 29008, limitedByArchive = 29013,
-                       leftOut = 29014;
+    constexpr unsigned onlyTheFirst = 29006, onlyOfNewest = 29007, withoutRegard = 29008, limitedByArchive = 29013;
     std::string text;
     const auto add = [&](unsigned id, const std::string& value) {
         text += (text.empty() ? "" : " ") + platform::FormatString(id, {value});
@@ -21,7 +20,5 @@ std::string SearchGaps::Describe() const {
         names += (names.empty() ? "" : ", ") + DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("");
     if (!names.empty())
         add(withoutRegard, names);
-    if (!foldersLeftOut.empty())
-        add(leftOut, foldersLeftOut);
     return text;
 }

@@ -13,7 +13,6 @@ struct SearchGaps {
     bool isCutOff = false;                       // there were as many answers
     bool isOnlyOfNewest = false;                 // only so many studies were looked into
     std::vector<std::uint32_t> ignoredKeys = {}; // of the filter: the archive does not tell them
-    std::string foldersLeftOut = {};             // of a medium, with images that its DICOMDIR does not list
 
     std::string Describe() const; // for the user; empty when there are none
 };

@@ -337,12 +337,10 @@ void DMQueryWorkflow::QueryWorkList(const ElementPointer& pointer, const QueryCr
         found.emplace_back(CreateElement(level::Patient, *answer), CreateElement(level::Study, *answer));
         progress.Step();
     }
-    SearchGaps gaps = search.GetGaps();
-    gaps.foldersLeftOut = facade.GetFoldersLeftOut();
     UseElement(pointer, [&](DMDicomTreeElement& element) {
         AddStudies(ToWorkList(element), std::move(found));
         ToWorkList(element).SetSearchedForStudies(search.IsForCertainStudies());
-        ToWorkList(element).SetSearchGaps(std::move(gaps));
+        ToWorkList(element).SetSearchGaps(search.GetGaps());
     });
 }
 

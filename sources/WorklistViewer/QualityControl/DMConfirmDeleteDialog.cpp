@@ -1,6 +1,5 @@
 #include "WorklistViewer/QualityControl/DMConfirmDeleteDialog.h"
 
-#include "Platform/Dialogs/IgnoreHeldKeys.h"
 #include "WorklistViewer/QualityControl/DMQCActionDelete.h"
 #include "WorklistViewer/QualityControl/DescribeImages.h"
 #include "WorklistViewer/QualityControl/DescribeReading.h"
@@ -10,7 +9,6 @@
 
 DMConfirmDeleteDialog::DMConfirmDeleteDialog(DMQCActionDelete& action, QWidget* parent)
     : Dialog("Confirm Delete", parent) {
-    platform::IgnoreHeldKeys(*this, platform::HeldKeys::Enter);
     const DMQCAction::Images sources = action.PrepareImageList();
     const std::vector<DMDicomTreeElement*> images(sources.begin(), sources.end());
     auto* const table = New<ElementTable>(20500);

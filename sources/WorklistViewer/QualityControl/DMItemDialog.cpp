@@ -1,6 +1,5 @@
 #include "WorklistViewer/QualityControl/DMItemDialog.h"
 
-#include "Platform/Dialogs/IgnoreHeldKeys.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 
@@ -32,7 +31,6 @@ private:
 
 DMItemDialog::DMItemDialog(const std::string& caption, DMQCActionEdit& action, QWidget* parent)
     : Dialog(caption, parent), action(action) {
-    platform::IgnoreHeldKeys(*this, platform::HeldKeys::Enter);
     const DMImage& image = action.GetFirstSource();
     for (const DMDicomTag* const definition : action.GetEditableAttributes()) {
         const auto original = image.GetAttributeValue(definition->tag, Relatives::All, ValueForm::Stored).value_or("");

@@ -333,27 +333,6 @@ TEST_F(PrintTest, AFilmGoesNowhereElseWhenTheFolderOfItsPrinterIsAway) {
     EXPECT_THAT(boxes.Texts(), ElementsAre(AllOf(HasSubstr("Nothing was printed"), HasSubstr("away"))));
 }
 
-TEST_F(PrintTest, AFilmGoesToWhereAnAdministratorHasMovedItsPrinterMeanwhile) {
-    station.Show(CtSlices(1));
-    DMPrinterConfiguration film = MakePrinter("DICOM", 100, 100);
-    film.isDefault = true;
-    film.SetReadOnly(true);
-    film.ipAddress = "10.0.0.1";
-    station.document.GetPrinters().UpdatePrinter(film, film);
-    station.document.GetPrinters().SavePrinters();
-    DMPrinterList others; // of another administrator
-    others.LoadPrinters();
-    film.ipAddress = "10.0.0.99";
-    others.UpdatePrinter(*others.FindPrinter("Printer"), film);
-    others.SavePrinters();
-
-    const test::ScriptedDialogs user({[](platform::Dialog& dialog) { dialog.EndDialog(platform::IDOK); }});
-    EXPECT_TRUE(station.GetView().OnCmdMsg(command::Print, 0, {}));
-    const QStringList jobs = QDir(folder.path()).entryList({"*.JOB"});
-    ASSERT_EQ(jobs.size(), 1);
-    QFile job(folder.filePath(jobs.front()));
-    ASSERT_TRUE(job.open(QIODevice::ReadOnly));
-    EXPECT_THAT(job.readAll().toStdString(), HasSubstr("IP=10.0.0.99"));
 }
 
 TEST_F(PrintTest, LayoutsWithoutPlacesAreRefused) {

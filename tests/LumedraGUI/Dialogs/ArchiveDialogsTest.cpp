@@ -139,136 +139,30 @@ TEST_F(ArchiveDialogsTest, AnArchiveIsAddedOnceItsValuesAreRight) {
     EXPECT_TRUE(archive.IsReadOnly()) << "An administrator makes it for all users.";
 }
 
-TEST_F(ArchiveDialogsTest, WhoChangesWhatAnotherAdministratorHasJustChangedIsTold) {
+TEST_F(ArchiveDialogsTest, WhatAnotherAdministratorSetsUpMeanwhileIsSeenAndStays) {
     DMPACSProfileManager othersProfiles;
     DMArchiveLocationList others(othersProfiles);
     others.LoadArchiveLocations();
-    DMPrinterList& printers = document->GetPrinters();
-    printers.SavePrinters();
-    DMPrinterList othersPrinters;
-    othersPrinters.LoadPrinters();
     const auto store = [&](const char* name, int port) {
+        DMArchiveLocation location = *others[0];
+        location.SetName(name);
+        location.SetPort(port);
         const auto* const known = others.FindArchiveLocation(name);
-        const DMArchiveLocation location = known ? *known : *others[0];
-        DMArchiveLocation changed = location;
-        changed.SetName(name);
-        changed.SetPort(port);
-        others.UpdateArchiveLocation(known ? *known : location, changed);
-    };
-    const auto see = [](const char* text) {
-        return [=](const Dialog& list) {
-            EXPECT_THAT(platform::GetControlText(*list.Control(5659)), HasSubstr(text));
-            Click(list, editButton);
-        };
-    };
-    const auto change = [&](const char* name, int othersPort) {
-        return [=](const Dialog& dialog) {
-            store(name, othersPort);
-            Enter(dialog, nameEdit, name);
-            Enter(dialog, portEdit, "105");
-            Click(dialog, platform::IDOK);
-        };
-    };
-    const auto changePrinter = [&](const Dialog& dialog) {
-        DMPrinterConfiguration changed = *othersPrinters.FindPrinter("Jpeg");
-        changed.width = 3000;
-        othersPrinters.UpdatePrinter(*othersPrinters.FindPrinter("Jpeg"), changed);
-        othersPrinters.SavePrinters();
-        Click(dialog, platform::IDOK);
+        others.UpdateArchiveLocation(known ? *known : location, location);
     };
     store("Local", 1);
-    const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK, platform::IDOK, platform::IDOK};
-    const test::ScriptedDialogs user({
-        see("Port Number: 1\n"),
-        change("Local", 2),
-        see("Port Number: 2\n"),
-        [](const Dialog& dialog) {
-            Enter(dialog, portEdit, "3");
-            Click(dialog, platform::IDOK);
-        },
-        Press(newButton),
-        change("Hospital", 4),
-        [&](const Dialog& list) {
-            EXPECT_EQ(platform::GetControlText(*list.Control(objectList)), "Hospital");
-            Click(list, deleteButton);
-            store("Hospital", 5);
-            Click(list, platform::IDOK);
-        },
-        PressWith("Jpeg", editButton),
-        changePrinter,
-        Press(platform::IDOK),
-    });
+    const test::ScriptedDialogs user({PressWith("Local", editButton),
+                                      [&](const Dialog& dialog) {
+                                          EXPECT_EQ(platform::GetControlText(*dialog.Control(portEdit)), "1");
+                                          store("Hospital", 4);
+                                          Enter(dialog, portEdit, "3");
+                                          Click(dialog, platform::IDOK);
+                                      },
+                                      Press(platform::IDOK)});
     EditArchiveLocations(*document, nullptr);
-    EditPrinters(printers, nullptr);
-    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("changed \"Local\""), HasSubstr("changed \"Hospital\""),
-                                           HasSubstr("changed \"Hospital\""), HasSubstr("changed \"Jpeg\"")));
-    EXPECT_EQ(printers.FindPrinter("Jpeg")->width, 3000);
     Restart();
     EXPECT_EQ(document->GetArchiveLocations().FindArchiveLocation("Local")->GetPort(), 3);
-    EXPECT_EQ(document->GetArchiveLocations().FindArchiveLocation("Hospital")->GetPort(), 5);
-    EXPECT_EQ(document->GetPrinters().FindPrinter("Jpeg")->width, 3000);
-}
-
-TEST_F(ArchiveDialogsTest, WhatBelongsToTheWholeMachineIsNotChangedOverTheHeadOfAnotherAdministrator) {
-    DMMonitorManager others;
-    DMDicomNetworkConfiguration othersNetwork;
-    DMBarcodeReaderConfiguration othersReader;
-    const auto storeMonitor = [&](const char* name) {
-        others.AddVirtualMonitor({name, 0});
-        EXPECT_TRUE(DMMonitorManagerSetting(others).Save());
-    };
-    const auto storeServer = [&](int port) {
-        DMArchiveLocation server = othersNetwork.GetMwlServerLocation();
-        server.SetPort(port);
-        othersNetwork.SetMwlServerLocation(server);
-    };
-    const auto typePort = [](int edit, const char* seen) {
-        return [=](const Dialog& dialog) {
-            EXPECT_EQ(platform::GetControlText(*dialog.Control(edit)), seen);
-            Enter(dialog, edit, "7");
-        };
-    };
-    const auto confirmAfter = [](auto type, auto othersChange) {
-        return [=](const Dialog& dialog) {
-            type(dialog);
-            othersChange();
-            Click(dialog, platform::IDOK);
-        };
-    };
-    storeMonitor("Seen");
-    storeServer(1);
-    othersNetwork.SetDicomConnectivity({"OTHER", 1});
-    const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK, platform::IDOK, platform::IDOK,
-                                           platform::IDOK};
-    const test::ScriptedDialogs user({
-        PressWith("Seen", editButton),
-        confirmAfter([](const Dialog& monitor) { Enter(monitor, nameEdit, "Mine"); }, [&] { storeMonitor("New"); }),
-        PressWith("New", platform::IDOK),
-        confirmAfter(
-            [](const Dialog& map) {
-                Enter(map, 5722, "New");
-                Enter(map, 5721, "DISPLAY2");
-            },
-            [&] { storeMonitor("Newer"); }),
-        confirmAfter(typePort(5692, "1"),
-                     [&] {
-                         othersNetwork.SetDicomConnectivity({"OTHER", 2});
-                     }),
-        confirmAfter(typePort(portEdit, "1"), [&] { storeServer(2); }),
-        confirmAfter([](const Dialog&) {}, [&] { EXPECT_TRUE(DMBarcodeReaderSetting(othersReader).Save()); }),
-    });
-    EditVirtualMonitors(*document, nullptr);
-    MapVirtualMonitors(*document, nullptr);
-    EditDicomConnectivity(*document, nullptr);
-    EditWorkListServer(*document, nullptr);
-    ConfigureBarcodeReader(nullptr);
-    EXPECT_THAT(boxes.Texts(), Each(HasSubstr("Somebody else has changed")));
-    EXPECT_EQ(boxes.Texts().size(), 5u);
-    EXPECT_EQ(document->GetMonitorManager().GetVirtualMonitors(), others.GetVirtualMonitors());
-    Restart();
-    EXPECT_EQ(document->GetMonitorManager().GetVirtualMonitors(), others.GetVirtualMonitors());
-    EXPECT_EQ(document->GetDicomNetwork().GetDicomConnectivity().GetPort(), 2);
-    EXPECT_EQ(document->GetDicomNetwork().GetMwlServerLocation().GetPort(), 2);
+    EXPECT_EQ(document->GetArchiveLocations().FindArchiveLocation("Hospital")->GetPort(), 4);
 }
 
 TEST_F(ArchiveDialogsTest, ADiscNeedsItsFolderAlone) {

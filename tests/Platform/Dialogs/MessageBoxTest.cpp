@@ -74,29 +74,20 @@ TEST_F(MessageBoxTest, KeysAnswerAsTheButtonsDo) {
     }
 }
 
-TEST_F(MessageBoxTest, KeysThatAreStillHeldOrTypedAnswerNothing) {
+TEST_F(MessageBoxTest, KeysOfWhoHasNotReadItAnswerNothing) {
     constexpr int interval = 100;
     QApplication::setKeyboardInputInterval(interval);
     WhenShown<QMessageBox>([&](QMessageBox& box) {
-        for (const auto key : {Qt::Key_Return, Qt::Key_Return, Qt::Key_Escape, Qt::Key_Space, Qt::Key_Y}) {
+        for (const auto key : {Qt::Key_Return, Qt::Key_Escape, Qt::Key_Space, Qt::Key_Y}) {
             QTest::keyClick(box.defaultButton(), key);
             EXPECT_TRUE(box.isVisible()) << key;
-            QTest::qWait(interval / 2);
         }
-        QTest::qWait(interval);
-        QTest::keyClick(&box, Qt::Key_Return);
-    });
-    EXPECT_EQ(ShowMessageBox("Text"), IDOK);
-
-    WhenShown<QMessageBox>([&](QMessageBox& box) {
-        QTest::keyClick(box.defaultButton(), Qt::Key_Return);
-        EXPECT_TRUE(box.isVisible()) << "typed before the question could be read";
         QTest::qWait(interval);
         QTest::keyClick(box.defaultButton(), Qt::Key_Return, Qt::ControlModifier);
         EXPECT_TRUE(box.isVisible()) << "the key of a command";
         QTest::keyClick(box.defaultButton(), Qt::Key_Return);
     });
-    EXPECT_EQ(ShowMessageBox({.text = "Text", .buttons = MessageBoxButtons::YesNo}), IDYES) << "asked all day";
+    EXPECT_EQ(ShowMessageBox({.text = "Text", .buttons = MessageBoxButtons::YesNo}), IDYES);
 }
 
 TEST_F(MessageBoxTest, TextsFromOutsideAreNoMarkupAndTheWaitCursorPauses) {

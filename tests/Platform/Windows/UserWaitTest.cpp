@@ -1,6 +1,5 @@
 #include "Platform/Windows/UserWait.h"
 
-#include "Platform/Commands/CommandActions.h"
 #include "Platform/Windows/FrameWindow.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "Support/Desktop.h"
@@ -42,17 +41,6 @@ void WaitForStop(const std::stop_token& stop) {
     WaitUntil([&] { return stop.stop_requested(); });
     throw std::runtime_error("cancelled");
 }
-
-struct Commands : CommandTarget {
-    bool OnCmdMsg(unsigned id, int code, const std::any& extra) override {
-        if (code == UpdateCommandState)
-            std::any_cast<CommandState*>(extra)->enabled = true;
-        else
-            given.push_back(id);
-        return true;
-    }
-    std::vector<unsigned> given;
-};
 
 } // namespace
 
@@ -115,45 +103,8 @@ TEST(UserWait, WindowsTellThatWorkWhichWasGivenUpCannotEndAtOnce) {
     EXPECT_TRUE(isTold);
 }
 
-TEST(UserWait, ACommandWhoseKeyIsPressedMeanwhileFollowsOnceUnlessTheUserIsAskedOrGivesUp) {
-    Commands commands;
-    SetApplicationTarget(&commands);
-    FrameWindow frame;
-    frame.GetActions().SetAccelerators({{FVIRTKEY | FCONTROL, 13, 1}, {FVIRTKEY, 9, 2}});
-    frame.show();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
-
-    enum class Then { Nothing, Question, GivingUp };
-    for (const auto& [then, expected] :
-         {std::pair(Then::Nothing, std::vector{1U}), {Then::Question, {}}, {Then::GivingUp, {}}}) {
-        commands.given.clear();
-        bool isOver = false;
-        const AtDialog user([&, then = then](QDialog& dialog) {
-            if (!dialog.findChild<QProgressBar*>())
-                return dialog.accept(); // the question
-            if (std::exchange(isOver, true))
-                return;
-            QTest::keyClick(&dialog, Qt::Key_Return, Qt::ControlModifier);
-            QTest::keyClick(&dialog, Qt::Key_Return, Qt::ControlModifier);
-            QTest::keyClick(&dialog, Qt::Key_Tab);
-            if (then == Then::GivingUp)
-                dialog.reject();
-        });
-        LetUserWait({.isOver = [&] { return isOver && then != Then::GivingUp; }, .getText = [] { return ""; }});
-        EXPECT_EQ(commands.given, std::vector<unsigned>()) << "the caller has not finished";
-        if (then == Then::Question)
-            QDialog(&frame).exec();
-        test::ProcessEventsUntil([&] { return !commands.given.empty(); }, std::chrono::milliseconds(50));
-        EXPECT_EQ(commands.given, expected);
-    }
-    SetApplicationTarget(nullptr);
-}
-
 TEST(UserWait, QuestionsOfTheWorkCanBeAnsweredOneAfterTheOther) {
-    Commands commands;
-    SetApplicationTarget(&commands);
     FrameWindow frame;
-    frame.GetActions().SetAccelerators({{FVIRTKEY, 46, 1}});
     frame.show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&frame));
     SetMainFrame(&frame);
@@ -163,10 +114,7 @@ TEST(UserWait, QuestionsOfTheWorkCanBeAnsweredOneAfterTheOther) {
         QDialog dialog(&frame);
         auto* const yes = new QPushButton("Yes", &dialog);
         QObject::connect(yes, &QPushButton::clicked, &dialog, &QDialog::accept);
-        QTimer::singleShot(thinking, yes, [=] {
-            QTest::keyClick(yes, Qt::Key_Delete);
-            QTest::mouseClick(yes, Qt::LeftButton);
-        });
+        QTimer::singleShot(thinking, yes, [=] { QTest::mouseClick(yes, Qt::LeftButton); });
         QTimer::singleShot(5000, &dialog, &QDialog::reject);
         if (dialog.exec() == QDialog::Accepted)
             answered.push_back(question);
@@ -180,9 +128,6 @@ TEST(UserWait, QuestionsOfTheWorkCanBeAnsweredOneAfterTheOther) {
     LetUserWait({.isOver = [&] { return asked == 2; }, .getText = [] { return ""; }});
     SetMainFrame(nullptr);
     EXPECT_THAT(answered, ElementsAre("folder", "another one"));
-    test::ProcessEventsUntil([&] { return !commands.given.empty(); }, std::chrono::milliseconds(50));
-    EXPECT_EQ(commands.given, std::vector<unsigned>()) << "the key was meant for the question";
-    SetApplicationTarget(nullptr);
 }
 
 TEST(UserWait, ADialogThatShowsTheWaitItselfIsNotCovered) {

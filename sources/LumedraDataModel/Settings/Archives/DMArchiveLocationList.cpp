@@ -1,6 +1,6 @@
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 
-#include "DicomDataModel/Discs/ImageFolders.h"
+#include "DicomDataModel/Discs/DiscFiles.h"
 #include "LumedraDataModel/LoadResourceString.h"
 #include "LumedraDataModel/Queries/FindPACSProfiles.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationsSetting.h"
@@ -83,10 +83,8 @@ bool MayRemove(const DMArchiveLocation& location) {
 } // namespace
 
 bool DMArchiveLocationList::LoadArchiveLocations() {
-    stored.Remember();
-    if (!DMArchiveLocationsSetting(*this, memory).Load())
+    if (!DMArchiveLocationsSetting(*this, lastSeen).Load())
         ImportOlderArchiveLocations();
-    ShowHidden();
     LoadMaster();
     return GetCount() > 0;
 }
@@ -129,63 +127,42 @@ void DMArchiveLocationList::ImportOlderArchiveLocations() {
     DMRegistry(olderKey, {}, true).DeleteKey();
 }
 
-bool DMArchiveLocationList::TakeOthersChange(const std::string& name) {
-    const bool isChanged = DMArchiveLocationsSetting(*this, memory).TakeOthersChange(name);
-    ShowHidden();
-    return isChanged;
-}
-
-void DMArchiveLocationList::TakeOthersChanges() {
-    for (const auto& name : DMArchiveLocationsSetting(*this, memory).GetNamesForMachine())
-        TakeOthersChange(name);
-}
-
-DMArchiveLocation DMArchiveLocationList::GetPresent(const DMArchiveLocation& location) {
-    const auto changed = DMArchiveLocationsSetting(*this, memory).FindOthersChange(location.GetName());
-    return changed ? *changed : location;
-}
-
-DMArchiveLocation DMArchiveLocationList::GetPresentMaster() {
-    const DMArchiveLocation* const master = GetMasterArchiveLocation();
-    if (!master)
-        throw DMException(DMBasicErrorCode::POINTER_INVALID, "Master archive location is invalid.\n");
-    return GetPresent(*master);
-}
-
-void DMArchiveLocationList::ShowHidden() {
-    memory.ShowHidden(*this, DMArchiveLocationsSetting::IsSame, [](const DMArchiveLocation& location) {
-        return DMArchiveLocationsSetting::IsSame(location, *MakeDefaultLocation());
-    });
-}
-
-bool DMArchiveLocationList::Save() {
-    return stored.Save([this] { return DMArchiveLocationsSetting(*this, memory).Save(); });
+void DMArchiveLocationList::LoadAnew() {
+    DMArchiveLocationList stored(profiles);
+    stored.LoadArchiveLocations();
+    for (const auto& location : stored) {
+        const auto* const known = FindArchiveLocation(location->GetName());
+        Update(known ? *known : *location, *location);
+    }
+    lastSeen.clear();
+    for (const auto& location : *this)
+        lastSeen.push_back(*location);
 }
 
 void DMArchiveLocationList::SaveArchiveLocations() {
-    RequireSaved(Save(), "Could not save the archive locations.\n");
+    RequireSaved(DMArchiveLocationsSetting(*this, lastSeen).Save(), "Could not save the archive locations.\n");
 }
 
 void DMArchiveLocationList::CreateDefaultArchiveLocation(bool afterDamage) {
     auto location = MakeDefaultLocation();
     location->SetReadOnly(!afterDamage && GetPermission().IsAdministrator());
     Add(std::move(location));
-    std::ignore = Save(); // else it is saved in the end
+    std::ignore = DMArchiveLocationsSetting(*this, lastSeen).Save(); // else it is saved in the end
 }
 
-void DMArchiveLocationList::ReplaceBuiltInArchive() {
-    const auto builtIn = std::ranges::find_if(*this, [](const auto& location) {
-        return !location->IsReadOnly() && DMArchiveLocationsSetting::IsSame(*location, *MakeDefaultLocation());
-    });
+bool DMArchiveLocationList::ReplaceBuiltInArchive() {
+    const auto builtIn = std::ranges::find_if(
+        *this, [](const auto& location) { return !location->IsReadOnly() && *location == *MakeDefaultLocation(); });
     const auto setUp = std::ranges::find_if(*this, [](const auto& location) {
         return location->IsReadOnly() && location->GetLocationType() == ArchiveLocationType::Archive;
     });
     if (builtIn == end() || setUp == end())
-        return;
+        return false;
     const auto asksBuiltIn = [&](const auto& profile) { return profile.GetArchiveLocation() == builtIn->get(); };
     for (auto* const profile : FindPACSProfiles(profiles, asksBuiltIn))
         profile->SetArchiveLocation(setUp->get());
     DeleteArchiveLocation((*builtIn)->GetName());
+    return true;
 }
 
 bool DMArchiveLocationList::EnsureSingleMasterArchiveLocation() {

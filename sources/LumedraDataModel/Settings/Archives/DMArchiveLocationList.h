@@ -1,8 +1,6 @@
 #pragma once
 
 #include "LumedraDataModel/Settings/DMConfigurationList.h"
-#include "LumedraDataModel/Settings/ListMemory.h"
-#include "LumedraDataModel/Settings/SharedLists.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 
 #include <string>
@@ -18,18 +16,15 @@ public:
 
     bool LoadArchiveLocations(); // false when there is none then
     void SaveArchiveLocations();
-    bool TakeOthersChange(const std::string& name); // false when no other administrator has added or changed it
-    // Of all locations, also new ones. Images that are open would follow them: to be called when these have gone.
-    void TakeOthersChanges();
-    // With such changes, which these leave to be taken
-    DMArchiveLocation GetPresent(const DMArchiveLocation& location);
-    DMArchiveLocation GetPresentMaster();
+    // What administrators have changed meanwhile. Those that have gone stay until the program ends: profiles may refer
+    // to them.
+    void LoadAnew();
     // And saves it. An administrator makes it for all users of the machine, unless it takes the place of settings that
     // were damaged: theirs are in order.
     void CreateDefaultArchiveLocation(bool afterDamage);
     // Who has started the program before an administrator had set it up has a built-in archive of his own, which nobody
-    // has set up. It gives way to the machine's, also in his profiles.
-    void ReplaceBuiltInArchive();
+    // has set up. It gives way to the machine's, also in his profiles. Whether it did; both are to be saved then.
+    bool ReplaceBuiltInArchive();
 
     DMArchiveLocation* GetMasterArchiveLocation(); // null when there are no locations
     void SetMasterArchiveLocation(DMArchiveLocation* location);
@@ -48,14 +43,10 @@ public:
     std::vector<std::string> DescribeArchiveLocations() const;
 
 private:
-    [[nodiscard]] bool Save();
     void ImportOlderArchiveLocations();
-    void ShowHidden();
     void LoadMaster();
     void MarkMaster(const DMArchiveLocation& master);
 
     DMPACSProfileManager& profiles;
-    ListMemory<DMArchiveLocation> memory;
-    SharedLists stored{
-        {{.list = "ArchiveLocations", .countName = "Number of Archive Locations", .nameOfName = "Location Name"}}};
+    std::vector<DMArchiveLocation> lastSeen; // for saving
 };

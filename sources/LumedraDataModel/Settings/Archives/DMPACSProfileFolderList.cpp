@@ -37,13 +37,11 @@ std::string Describe(const DMPACSProfileFolder& folder) {
 } // namespace
 
 bool DMPACSProfileFolderList::LoadPACSProfileFolders() {
-    storedFolders.Remember();
     return DMPACSProfileFoldersSetting(*this).Load();
 }
 
 void DMPACSProfileFolderList::SavePACSProfileFolders() {
-    RequireSaved(storedFolders.Save([this] { return DMPACSProfileFoldersSetting(*this).Save(); }),
-                 "Could not save the folders of the PACS-Profiles.\n");
+    RequireSaved(DMPACSProfileFoldersSetting(*this).Save(), "Could not save the folders of the PACS-Profiles.\n");
 }
 
 DMPACSProfilesSetting DMPACSProfileFolderList::GetProfilesSetting() {
@@ -51,13 +49,11 @@ DMPACSProfilesSetting DMPACSProfileFolderList::GetProfilesSetting() {
 }
 
 bool DMPACSProfileFolderList::LoadPACSProfiles() {
-    storedProfiles.Remember();
     return GetProfilesSetting().Load();
 }
 
 void DMPACSProfileFolderList::SavePACSProfiles() {
-    RequireSaved(storedProfiles.Save([this] { return GetProfilesSetting().Save(); }),
-                 "Could not write the sub-key while saving the PACS-Profiles.\n");
+    RequireSaved(GetProfilesSetting().Save(), "Could not write the sub-key while saving the PACS-Profiles.\n");
 }
 
 void DMPACSProfileFolderList::LoadSelectedPACSProfile() {

@@ -3,7 +3,6 @@
 #include "LumedraDataModel/Queries/FindPACSProfiles.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileFolder.h"
 #include "LumedraDataModel/Settings/DMConfigurationList.h"
-#include "LumedraDataModel/Settings/SharedLists.h"
 
 #include <string>
 #include <vector>
@@ -54,7 +53,4 @@ private:
     DMPACSProfileManager& profiles;
     DMArchiveLocationList& archiveLocations;
     DMSearchFilterList& searchFilters;
-    SharedLists storedFolders{{{.list = "PACSProfileFolders"}}};
-    SharedLists storedProfiles{
-        {{.list = "PACSProfiles", .countName = "numberOfSubKeys", .nameOfName = "PACS Profile Name"}}};
 };

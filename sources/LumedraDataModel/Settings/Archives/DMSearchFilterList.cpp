@@ -65,7 +65,6 @@ std::string Describe(const DMSearchFilter& filter) {
 } // namespace
 
 bool DMSearchFilterList::LoadSearchFilters() {
-    stored.Remember();
     DMRegistryRecord::Load(registryKey, true, [this](DMRegistryRecord& record) {
         record.LoadNamedKeys([this](DMRegistryRecord& element, const std::string& name) { Add(Load(element, name)); });
     });
@@ -77,9 +76,8 @@ void DMSearchFilterList::SaveSearchFilters() {
         for (const auto& filter : *this)
             record.SaveNamedKey(filter->GetName(), [&](DMRegistryRecord& element) { Save(element, *filter); });
     };
-    RequireSaved(
-        stored.Save([&] { return DMRegistryRecord::Save(registryKey, true, save) == platform::ERROR_SUCCESS; }),
-        "Could not save the search filters.\n");
+    RequireSaved(DMRegistryRecord::Save(registryKey, true, save) == platform::ERROR_SUCCESS,
+                 "Could not save the search filters.\n");
 }
 
 void DMSearchFilterList::CreateDefaultSearchFilters() {

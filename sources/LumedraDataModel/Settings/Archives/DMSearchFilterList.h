@@ -1,7 +1,6 @@
 #pragma once
 
 #include "LumedraDataModel/Settings/DMConfigurationList.h"
-#include "LumedraDataModel/Settings/SharedLists.h"
 #include "StudyDataModel/Searches/DMSearchFilter.h"
 
 #include <string>
@@ -28,5 +27,4 @@ public:
 
 private:
     DMPACSProfileManager& profiles;
-    SharedLists stored{{{.list = "SearchFilters"}}};
 };

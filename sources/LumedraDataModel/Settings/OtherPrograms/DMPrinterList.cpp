@@ -20,96 +20,32 @@ std::string Describe(const DMPrinterConfiguration& printer) {
     return text;
 }
 
-void MakeDefault(const std::string& name, const DMVectorManager<DMPrinterConfiguration>& printers) {
-    for (const auto& printer : printers)
-        printer->isDefault = printer->HasName(name);
-}
-
-DMPrinterConfiguration MakeDefaultPrinter(const std::string& type) {
-    DMPrinterConfiguration printer(type);
-    printer.type = type;
-    printer.isDefault = printer.IsType("Windows");
-    printer.colour = !printer.isDefault;
-    printer.width = printer.height = printer.isDefault ? 2048 : 1024;
-    printer.path = printer.isDefault ? "C:\\spool" : "";
-    return printer;
-}
-
 } // namespace
 
 bool DMPrinterList::LoadPrinters() {
-    stored.Remember();
-    std::ignore = DMPrintersSetting(*this, memory, defaultLayout, layouts).Load();
-    ShowHidden();
-    return GetCount() > 0;
+    return DMPrintersSetting(*this, lastSeen, defaultLayout, layouts).Load();
 }
 
 void DMPrinterList::SavePrinters() {
-    const auto save = [this] { return DMPrintersSetting(*this, memory, defaultLayout, layouts).Save(); };
-    RequireSaved(stored.Save(save), "Could not save the printers.\n");
+    RequireSaved(DMPrintersSetting(*this, lastSeen, defaultLayout, layouts).Save(), "Could not save the printers.\n");
 }
 
-bool DMPrinterList::TakeOthersChange(const std::string& name) {
-    const bool isChanged = DMPrintersSetting(*this, memory, defaultLayout, layouts).TakeOthersChange(name);
-    ShowHidden();
-    return isChanged;
-}
-
-void DMPrinterList::TakeOthersChanges() {
-    const auto stored = DMPrintersSetting(*this, memory, defaultLayout, layouts).ReadForMachine();
-    if (stored.empty()) // settings that were lost, not a list that somebody has emptied
-        return;
-    for (const auto& printer : stored)
-        TakeOthersChange(printer.GetName());
-    std::vector<std::string> gone;
-    for (const auto& known : memory.machine)
-        if (std::ranges::find(stored, known->GetName(), &DMPrinterConfiguration::GetName) == stored.end())
-            gone.push_back(known->GetName());
-    for (const auto& name : gone) {
-        memory.machine.Remove(FindByName(memory.machine, name));
-        if (const auto* const printer = FindPrinter(name); printer && printer->IsReadOnly())
-            ReplacePrinter(*printer, stored);
-    }
-    FollowDefault(stored);
-}
-
-// Whoever has chosen another one keeps it.
-void DMPrinterList::FollowDefault(const std::vector<DMPrinterConfiguration>& others) {
-    const auto chosen = std::ranges::find(others, true, &DMPrinterConfiguration::isDefault);
-    const auto isDefault = [](const auto& printer) { return printer->isDefault; };
-    const auto known = std::ranges::find_if(memory.machine, isDefault);
-    if (chosen == others.end() || known == memory.machine.end() || (*known)->HasName(chosen->GetName()))
-        return;
-    const auto* const own = FindPrinter((*known)->GetName());
-    if (own && own->isDefault)
-        MakeDefault(chosen->GetName(), *this);
-    MakeDefault(chosen->GetName(), memory.machine);
-}
-
-// Whoever has printed on it by default goes on with the default of the others.
-void DMPrinterList::ReplacePrinter(const DMPrinterConfiguration& gone,
-                                   const std::vector<DMPrinterConfiguration>& others) {
-    const auto chosen = std::ranges::find(others, true, &DMPrinterConfiguration::isDefault);
-    if (chosen != others.end() && FindPrinter(chosen->GetName()) && gone.isDefault)
-        MakeDefault(chosen->GetName(), *this);
-    RemovePrinter(&gone);
-}
-
-void DMPrinterList::ShowHidden() {
-    const auto isBuiltIn = [](const DMPrinterConfiguration& printer) {
-        return DMPrintersSetting::IsSame(printer, MakeDefaultPrinter(printer.GetName()));
-    };
-    for (DMPrinterConfiguration* const own : memory.ShowHidden(*this, DMPrintersSetting::IsSame, isBuiltIn)) {
-        own->isDefault &= !GetPermission().IsAdministrator(); // who keeps the default for all others
-        UpdatePrinter(*own, *own);
-    }
+void DMPrinterList::LoadAnew() {
+    DMPrinterList stored;
+    if (stored.LoadPrinters()) // else the built-in ones are stored when the program ends
+        *this = std::move(stored);
 }
 
 void DMPrinterList::CreateDefaultPrinters(bool afterDamage) {
     const bool isReadOnly = !afterDamage && GetPermission().IsAdministrator();
     for (const char* name : {"Windows", "Bitmap", "Gif", "Jpeg", "Png", "Tiff"}) {
-        auto& printer = *(*this)[Add(std::make_unique<DMPrinterConfiguration>(MakeDefaultPrinter(name)))];
+        auto& printer = *(*this)[Add(std::make_unique<DMPrinterConfiguration>(name))];
         printer.SetReadOnly(isReadOnly);
+        printer.type = name;
+        printer.isDefault = printer.IsType("Windows");
+        printer.colour = !printer.isDefault;
+        printer.width = printer.height = printer.isDefault ? 2048 : 1024;
+        printer.path = printer.isDefault ? "C:\\spool" : "";
     }
     defaultLayout = "1X1";
     layouts = "1X1\\1X2\\2X1\\2X2\\2X3\\3X2\\3X4\\4X5";

@@ -1,9 +1,7 @@
 #pragma once
 
 #include "LumedraDataModel/Settings/DMConfigurationList.h"
-#include "LumedraDataModel/Settings/ListMemory.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrinterConfiguration.h"
-#include "LumedraDataModel/Settings/SharedLists.h"
 
 #include <string>
 #include <vector>
@@ -14,8 +12,7 @@ class DMPrinterList : public DMConfigurationList<DMPrinterConfiguration> {
 public:
     bool LoadPrinters(); // false when there are none
     void SavePrinters();
-    bool TakeOthersChange(const std::string& name); // false when no other administrator has added or changed it
-    void TakeOthersChanges();                       // of all printers of the machine; those that have gone go here, too
+    void LoadAnew(); // others may have changed them
     // With the layouts. For whom they are is told at CreateDefaultArchiveLocation.
     void CreateDefaultPrinters(bool afterDamage);
 
@@ -31,16 +28,7 @@ public:
     const std::string& GetLayouts() const { return layouts; }             // parted by backslashes
 
 private:
-    void ShowHidden();
-    void ReplacePrinter(const DMPrinterConfiguration& gone, const std::vector<DMPrinterConfiguration>& others);
-    void FollowDefault(const std::vector<DMPrinterConfiguration>& others);
-
-    ListMemory<DMPrinterConfiguration> memory;
-    SharedLists stored{{{.list = DMPrinterConfiguration::GetRegistryKey(),
-                         .countName = "Number of printers",
-                         .keyPrefix = "device",
-                         .nameOfName = "Name",
-                         .digits = 2}}};
+    std::vector<DMPrinterConfiguration> lastSeen; // for saving
     std::string defaultLayout;
     std::string layouts;
 };

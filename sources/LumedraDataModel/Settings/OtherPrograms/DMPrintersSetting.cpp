@@ -56,58 +56,17 @@ void Exchange(DMRegistryRecord& record, DMPrinterConfiguration& printer) {
         ExchangeDicom(record, printer);
 }
 
-// It counts before the one that the machine has for everybody. The user may have chosen one at each of two
-// workstations.
-void PreferOwnDefault(const DMPrintersSetting::Printers& printers) {
+// It counts before the one that the machine has for everybody.
+void PreferOwnDefault(const DMPrintersSetting::List& printers) {
     const auto isOwnDefault = [](const auto& printer) { return printer->isDefault && !printer->IsReadOnly(); };
-    if (const auto own = std::ranges::find_if(printers, isOwnDefault); own != printers.end())
+    if (std::ranges::any_of(printers, isOwnDefault))
         for (const auto& printer : printers)
-            printer->isDefault = printer == *own;
-}
-
-std::vector<DMPrinterConfiguration> Read(const std::string& key, bool perUser) {
-    std::vector<DMPrinterConfiguration> stored;
-    const auto read = [&](DMRegistryRecord& element, int) {
-        Exchange(element, stored.emplace_back("Temporary printer name, should have been replaced."));
-        stored.back().SetReadOnly(!perUser);
-    };
-    DMRegistryRecord::Load(key, perUser,
-                           [&](DMRegistryRecord& record) { record.ExchangeList(countName, 0, read, GetDeviceName); });
-    return stored;
-}
-
-std::vector<DMPrinterConfiguration> Copy(const DMPrintersSetting::Printers& printers, bool isReadOnly) {
-    std::vector<DMPrinterConfiguration> copies;
-    for (const auto& printer : printers)
-        if (printer->IsReadOnly() == isReadOnly)
-            copies.push_back(*printer);
-    return copies;
+            printer->isDefault = isOwnDefault(printer);
 }
 
 std::string FindDefault(const std::vector<DMPrinterConfiguration>& printers) {
     const auto found = std::ranges::find(printers, true, &DMPrinterConfiguration::isDefault);
     return found == printers.end() ? "" : found->GetName();
-}
-
-// Of several administrators the last one to choose it has chosen the default. That changes no other value of a printer.
-std::vector<DMPrinterConfiguration> Merge(std::vector<DMPrinterConfiguration> lastSeen,
-                                          std::vector<DMPrinterConfiguration> mine,
-                                          std::vector<DMPrinterConfiguration> stored) {
-    const std::string own = FindDefault(mine); // empty when it is one that others do not have
-    const std::string others = FindDefault(stored);
-    const bool isChosenHere = !own.empty() && own != FindDefault(lastSeen);
-    for (auto* const printers : {&lastSeen, &mine, &stored})
-        for (auto& printer : *printers)
-            printer.isDefault = false;
-    auto merged = MergeEntries(lastSeen, mine, stored);
-    for (const auto& name : {isChosenHere ? own : others, others, own}) {
-        const auto chosen = std::ranges::find(merged, name, &DMPrinterConfiguration::GetName);
-        if (chosen == merged.end())
-            continue;
-        chosen->isDefault = true;
-        break;
-    }
-    return merged;
 }
 
 void LoadLayout(const char* name, std::string& layout) {
@@ -118,24 +77,12 @@ void LoadLayout(const char* name, std::string& layout) {
 
 } // namespace
 
-bool DMPrintersSetting::IsSame(const DMPrinterConfiguration& known, const DMPrinterConfiguration& stored) {
-    const std::string type = platform::ToLower(stored.type);
-    PrinterValues values = type == "dicom" ? known : stored;
-    values.isDefault = stored.isDefault;
-    std::tie(values.type, values.colour) = std::tie(known.type, known.colour);
-    if (type != "windows")
-        std::tie(values.width, values.height, values.path) = std::tie(known.width, known.height, known.path);
-    return values == stored;
-}
-
 bool DMPrintersSetting::Load() {
     LoadLayouts();
-    Load(false);
-    memory.RememberMachine(printers);
-    Load(true);
+    SharedListSetting::Load();
     if (!GetPermission().IsAdministrator()) // who saves the machine's printers, too
-        PreferOwnDefault(printers);
-    return printers.GetCount() > 0;
+        PreferOwnDefault(list);
+    return list.GetCount() > 0;
 }
 
 void DMPrintersSetting::LoadLayouts() {
@@ -143,63 +90,41 @@ void DMPrintersSetting::LoadLayouts() {
     LoadLayout(layoutsName, layouts);
 }
 
-void DMPrintersSetting::Load(bool perUser) {
-    std::set<std::string> taken;
-    for (const auto& printer : printers)
-        taken.insert(printer->GetName());
-    for (const DMPrinterConfiguration& stored : Read(GetName(), perUser))
-        (taken.contains(stored.GetName()) ? memory.hidden : printers)
-            .Add(std::make_unique<DMPrinterConfiguration>(stored));
-}
-
-// The machine first: a printer that has just become read-only must not get lost between the two.
-bool DMPrintersSetting::Save() {
-    return (!GetPermission().IsAdministrator() || SaveForMachine()) && SaveForUser();
-}
-
-std::vector<DMPrinterConfiguration> DMPrintersSetting::ReadForMachine() const {
-    return Read(GetName(), false);
-}
-
-bool DMPrintersSetting::TakeOthersChange(const std::string& name) {
-    auto all = ReadForMachine();
-    const auto stored = std::ranges::find(all, name, &DMPrinterConfiguration::GetName);
-    const auto* const known = FindByName(memory.machine, name);
-    if (stored == all.end() || (known && IsSame(*known, *stored)))
-        return false;
-    const auto* const former = FindByName(printers, name);
-    stored->isDefault = former && former->isDefault;
-    memory.TakeOver(printers, *stored);
-    return true;
-}
-
-bool DMPrintersSetting::SaveForMachine() {
-    platform::RegistryTransaction transaction(GetRegistryStore(platform::RegistryRoot::LocalMachine));
-    LoadLayouts(); // which nobody changes here
-    const bool isSaved = Write(false, Merge(Copy(memory.machine, true), Copy(printers, true), ReadForMachine())) &&
-                         transaction.Commit() == platform::ERROR_SUCCESS;
-    if (isSaved)
-        memory.RememberMachine(printers);
-    return isSaved;
-}
-
-bool DMPrintersSetting::SaveForUser() {
-    auto stored = Copy(printers, false);
-    for (const auto& printer : memory.hidden)
-        stored.push_back(*printer);
-    return Write(true, std::move(stored));
-}
-
-bool DMPrintersSetting::Write(bool perUser, std::vector<DMPrinterConfiguration> stored) {
-    const auto write = [&](DMRegistryRecord& element, int index) {
-        Exchange(element, stored[static_cast<std::size_t>(index)]);
+DMPrintersSetting::Entries DMPrintersSetting::Read(bool perUser) const {
+    Entries stored;
+    const auto read = [&](DMRegistryRecord& element, int) {
+        Exchange(element, stored.emplace_back("Temporary printer name, should have been replaced."));
+        stored.back().SetReadOnly(!perUser);
     };
-    const auto exchange = [&](DMRegistryRecord& record) {
-        record.ExchangeList(countName, static_cast<int>(stored.size()), write, GetDeviceName);
-        if (perUser != GetPermission().IsAdministrator()) {
+    DMRegistryRecord::Load(GetName(), perUser,
+                           [&](DMRegistryRecord& record) { record.ExchangeList(countName, 0, read, GetDeviceName); });
+    return stored;
+}
+
+// The default is the one that was chosen last, and no value of a printer.
+DMPrintersSetting::Entries DMPrintersSetting::Merge(Entries former, Entries mine, Entries stored) const {
+    const std::string own = FindDefault(mine); // empty when it is one that others do not have
+    const std::string chosen = own.empty() || own == FindDefault(former) ? FindDefault(stored) : own;
+    for (Entries* const printers : {&former, &mine, &stored})
+        for (auto& printer : *printers)
+            printer.isDefault = printer.HasName(chosen);
+    return SharedListSetting::Merge(former, mine, stored);
+}
+
+int DMPrintersSetting::Write(bool perUser, Entries entries) {
+    const bool isAdministrator = GetPermission().IsAdministrator();
+    if (!perUser && !isAdministrator)
+        return platform::ERROR_ACCESS_DENIED;
+    if (!perUser)
+        LoadLayouts(); // which nobody changes here
+    const auto write = [&](DMRegistryRecord& element, int index) {
+        Exchange(element, entries[static_cast<std::size_t>(index)]);
+    };
+    return DMRegistryRecord::Save(GetName(), perUser, [&](DMRegistryRecord& record) {
+        record.ExchangeList(countName, static_cast<int>(entries.size()), write, GetDeviceName);
+        if (perUser != isAdministrator) {
             record.Exchange(defaultLayoutName, defaultLayout);
             record.Exchange(layoutsName, layouts);
         }
-    };
-    return DMRegistryRecord::Save(GetName(), perUser, exchange) == platform::ERROR_SUCCESS;
+    });
 }

@@ -1,8 +1,6 @@
 #include "LumedraGUI/Dialogs/Archives/EditArchiveLocations.h"
 
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/Operations/ArchiveOperations.h"
-#include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileFolderList.h"
@@ -11,7 +9,6 @@
 #include "LumedraGUI/Dialogs/Archives/DMDataBaseLocationEditDialog.h"
 #include "LumedraGUI/Dialogs/Archives/DMSelectDataBaseLocationDialog.h"
 #include "LumedraGUI/Dialogs/Common/EditList.h"
-#include "LumedraGUI/Dialogs/Common/OthersChange.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 
@@ -34,8 +31,7 @@ void EditArchiveLocations(DMLumedraDoc& document, QWidget* parent) {
     const auto edit = [&](const DMArchiveLocation& location) {
         DMDataBaseLocationEditDialog dialog(location, GetOtherNames(locations, location),
                                             document.GetDicomNetwork().GetDicomConnectivity(), parent);
-        if (dialog.DoModal() != platform::IDOK || HaveOthersChanged(locations, location.GetName()) ||
-            HaveOthersChanged(locations, dialog.GetLocation().GetName()))
+        if (dialog.DoModal() != platform::IDOK)
             return;
         locations.UpdateArchiveLocation(location, dialog.GetLocation());
         document.GetSettings().FollowArchives();
@@ -43,8 +39,6 @@ void EditArchiveLocations(DMLumedraDoc& document, QWidget* parent) {
     };
     bool isMasterGone = false;
     const auto remove = [&](const std::string& name) {
-        if (HaveOthersChanged(locations, name))
-            return;
         const auto* const master = locations.GetMasterArchiveLocation();
         const bool isMaster = master && master == locations.FindArchiveLocation(name);
         locations.DeleteArchiveLocation(name);
@@ -53,7 +47,7 @@ void EditArchiveLocations(DMLumedraDoc& document, QWidget* parent) {
     };
     const DMArchiveLocation newLocation({}, "127.0.0.1", {}, 104, ArchiveLocationType::Archive, "C:\\SPOOL\\", false,
                                         0);
-    locations.TakeOthersChanges();
+    locations.LoadAnew();
     EditList({.caption = platform::LoadString(text::ArchiveLocations),
               .getNames = [&] { return locations.GetNames(); },
               .getDescriptions = [&] { return locations.DescribeArchiveLocations(); },
@@ -62,7 +56,6 @@ void EditArchiveLocations(DMLumedraDoc& document, QWidget* parent) {
               .create = [&] { edit(newLocation); },
               .edit = [&](const std::string& name) { edit(*locations.FindArchiveLocation(name)); }},
              parent);
-    document.GetOperations().GetAttributeWriter().FollowArchives(locations);
     if (isMasterGone && GetNamesOfArchives(locations).size() > 1) // patients are looked up there by their numbers
         ChooseMasterArchiveLocation(document, parent);
 }

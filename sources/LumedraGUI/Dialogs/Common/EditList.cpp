@@ -22,6 +22,8 @@ void EditList(const EditableList& list, QWidget* parent) {
         if (list.isReadOnly)
             dialog.MarkReadOnly();
         const int result = dialog.DoModal();
+        if (result == platform::IDCANCEL)
+            return;
         std::ranges::for_each(dialog.GetDeletedNames(), list.remove);
         selected = dialog.GetSelectedName();
         const auto former = list.getNames();

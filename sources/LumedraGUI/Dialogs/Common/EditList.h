@@ -19,5 +19,5 @@ struct EditableList {
 };
 
 // Shows the list, and again after each object that the user has made or edited, until the user closes it. What the user
-// deletes there is removed when the list is left, also by Escape.
+// deletes there is removed when the list is left, but not by Escape.
 void EditList(const EditableList& list, QWidget* parent);

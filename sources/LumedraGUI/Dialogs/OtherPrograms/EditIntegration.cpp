@@ -3,7 +3,6 @@
 #include "LumedraDataModel/Settings/DMPermission.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMBarcodeReaderSetting.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMSelected3DViewerSetting.h"
-#include "LumedraGUI/Dialogs/Common/OthersChange.h"
 #include "LumedraGUI/Dialogs/OtherPrograms/DMConfigure3DGenericSCPDialog.h"
 #include "LumedraGUI/Dialogs/OtherPrograms/DMConfigure3DVoxarDialog.h"
 #include "LumedraGUI/Dialogs/OtherPrograms/DMConfigureBarcodeReaderDialog.h"
@@ -22,15 +21,12 @@ namespace {
 template <class Setting, class Dialog, class Result>
 void EditMachineSetting(Result (Dialog::*getEdited)() const, const std::string& failure, QWidget* parent) {
     std::remove_cvref_t<Result> configuration;
-    const SeenMachineSettings seen(Setting(configuration).GetName());
     Setting(configuration).Load();
     Dialog dialog(configuration, parent);
     if (!GetPermission().IsAdministrator())
         dialog.MarkReadOnly();
     bool isStored = false;
     while (!isStored && dialog.DoModal() == platform::IDOK) {
-        if (HaveOthersStored(seen, dialog.windowTitle().toStdString()))
-            return;
         configuration = (dialog.*getEdited)();
         Setting setting(configuration);
         isStored = setting.Save();

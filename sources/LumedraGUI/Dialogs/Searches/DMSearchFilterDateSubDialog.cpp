@@ -49,7 +49,7 @@ DMSearchFilterDateSubDialog::DMSearchFilterDateSubDialog(QWidget& place, Kind ki
         {New<QLabel>(5961, "to"), end = NewDateEdit(5977, latest)},
     }));
     Control<QLabel>(5961)->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-    hours->setRange(1, 999); // over a week-end, too
+    hours->setRange(1, 24);
     days->setRange(1, 36500);
     for (const auto& choice : choices)
         OnClick(choice.button, [this] {

@@ -3,7 +3,6 @@
 #include "Platform/Dialogs/TimeEdit.h"
 
 #include <QCheckBox>
-#include <QLabel>
 
 using platform::TimeEdit;
 
@@ -24,11 +23,8 @@ std::string Format(const TimeEdit& edit) {
 } // namespace
 
 DMSearchFilterTimeSubDialog::DMSearchFilterTimeSubDialog(QWidget& place) : DMSearchFilterSubDialog(place) {
-    auto* const caption = New<QLabel>(5893);
-    const auto tellMeaning = [caption](bool isRange) { caption->setText(isRange ? "Begin time" : "Exact time"); };
-    tellMeaning(false);
     SetContent(Grid({
-        {caption, begin = New<TimeEdit>(5684)},
+        {"Begin time", begin = New<TimeEdit>(5684)},
         {isRange = New<QCheckBox>(5561, "Range")},
         {"End time", end = New<TimeEdit>(5687)},
     }));
@@ -36,7 +32,6 @@ DMSearchFilterTimeSubDialog::DMSearchFilterTimeSubDialog(QWidget& place) : DMSea
     end->SetTime(QTime(23, 59, 59));
     end->setEnabled(false);
     QObject::connect(isRange, &QCheckBox::toggled, end, &QWidget::setEnabled);
-    QObject::connect(isRange, &QCheckBox::toggled, caption, tellMeaning);
 }
 
 void DMSearchFilterTimeSubDialog::SetValues(const std::vector<std::string>& values) {

@@ -88,7 +88,9 @@ DMPrinterConfig::DMPrinterConfig(const DMPrinterConfiguration& edited, std::vect
                                 {"", New<QCheckBox>(colourBox, "Supports &Colour")}});
     QWidget* const fileFields = NewFileFields();
     QWidget* const dicomFields = NewDicomFields();
-    SetContent(Column({head, fileFields, dicomFields}));
+    SetContent(Column({head, fileFields, dicomFields,
+                       Explanation("A DICOM printer gets its films from a print spooler, which fetches them from the "
+                                   "spool directory.")}));
 
     Bind(nameEdit, name);
     Bind(defaultBox, printer.isDefault);
@@ -201,8 +203,9 @@ bool DMPrinterConfig::ReadFileFields() {
         if (side < smallest)
             return Refuse(id, platform::FormatString(refusal, {std::to_string(smallest)}));
     }
-    const bool mayBeEmpty = !printer.IsType("DICOM"); // the user is asked for the files' place then
-    if ((mayBeEmpty && printer.path.empty()) || IsSpoolDirectory(printer.path))
+    if (printer.path.empty()) // the user is asked for the place of files
+        return !printer.IsType("DICOM") || Refuse(spoolEdit, "Enter the spool directory of the print spooler.");
+    if (IsSpoolDirectory(printer.path))
         return true;
     return Refuse(spoolEdit, platform::FormatString(text::CannotMakeSpoolDirectory, {printer.path}));
 }

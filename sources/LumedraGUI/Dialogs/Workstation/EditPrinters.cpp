@@ -2,7 +2,6 @@
 
 #include "LumedraDataModel/Settings/OtherPrograms/DMPrinterList.h"
 #include "LumedraGUI/Dialogs/Common/EditList.h"
-#include "LumedraGUI/Dialogs/Common/OthersChange.h"
 #include "LumedraGUI/Dialogs/Workstation/DMPrinterConfig.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
@@ -10,21 +9,17 @@
 void EditPrinters(DMPrinterList& printers, QWidget* parent) {
     const auto edit = [&](const DMPrinterConfiguration& printer) {
         DMPrinterConfig dialog(printer, GetOtherNames(printers, printer), parent);
-        if (dialog.DoModal() != platform::IDOK || HaveOthersChanged(printers, printer.GetName()) ||
-            HaveOthersChanged(printers, dialog.GetPrinter().GetName()))
+        if (dialog.DoModal() != platform::IDOK)
             return;
         printers.UpdatePrinter(printer, dialog.GetPrinter());
         printers.SavePrinters();
     };
     const auto remove = [&](const std::string& name) {
-        if (HaveOthersChanged(printers, name))
-            return;
         printers.DeletePrinter(name);
         printers.SavePrinters();
     };
-    DMPrinterConfiguration newPrinter(platform::LoadString(text::NewPrinter));
-    newPrinter.path = "C:\\spool";
-    printers.TakeOthersChanges();
+    const DMPrinterConfiguration newPrinter(platform::LoadString(text::NewPrinter));
+    printers.LoadAnew();
     EditList({.caption = platform::LoadString(text::Printers),
               .getNames = [&] { return printers.GetNames(); },
               .getDescriptions = [&] { return printers.DescribePrinters(); },

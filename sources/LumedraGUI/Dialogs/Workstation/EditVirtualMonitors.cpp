@@ -7,7 +7,6 @@
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Dialogs/Common/EditList.h"
 #include "LumedraGUI/Dialogs/Common/NameEditDialog.h"
-#include "LumedraGUI/Dialogs/Common/OthersChange.h"
 #include "LumedraGUI/Dialogs/Workstation/DMMonitorMapEditDialog.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandTarget.h"
@@ -28,20 +27,6 @@ void MatchHangingProtocolsAgain(DMLumedraDoc& document) {
     document.UpdateAllViews(nullptr, hint::HangingProtocolsChanged);
 }
 
-bool TakeOthersChange(DMLumedraDoc& document) {
-    const bool isChanged = document.GetSettings().TakeOthersVirtualMonitors();
-    if (isChanged)
-        MatchHangingProtocolsAgain(document);
-    return isChanged;
-}
-
-bool HaveOthersChanged(DMLumedraDoc& document) {
-    const bool isChanged = TakeOthersChange(document);
-    if (isChanged)
-        TellOthersChange(platform::LoadString(text::VirtualMonitors));
-    return isChanged;
-}
-
 // What is shown is laid out anew.
 void ShowImagesAgain() {
     if (platform::RunApplicationCommand(command::AreImageViewersVisible))
@@ -58,8 +43,7 @@ void EditVirtualMonitors(DMLumedraDoc& document, QWidget* parent) {
         if (existing)
             std::erase(otherNames, existing->name);
         NameEditDialog dialog("Configure virtual monitor", "&Name:", monitor.name, std::move(otherNames), parent);
-        if (dialog.DoModal() != platform::IDOK || (existing && dialog.GetName() == existing->name) ||
-            HaveOthersChanged(document))
+        if (dialog.DoModal() != platform::IDOK || (existing && dialog.GetName() == existing->name))
             return;
         DMVirtualMonitor edited = monitor;
         edited.name = dialog.GetName();
@@ -67,12 +51,9 @@ void EditVirtualMonitors(DMLumedraDoc& document, QWidget* parent) {
         MatchHangingProtocolsAgain(document);
     };
     const auto remove = [&](const std::string& name) {
-        if (HaveOthersChanged(document))
-            return;
         settings.DeleteVirtualMonitor(name);
         MatchHangingProtocolsAgain(document);
     };
-    TakeOthersChange(document);
     EditList({.caption = platform::LoadString(text::VirtualMonitors),
               .getNames = [&] { return GetNames(monitors); },
               .getDescriptions = [&] { return monitors.DescribeVirtualMonitors(); },
@@ -89,13 +70,11 @@ void EditVirtualMonitors(DMLumedraDoc& document, QWidget* parent) {
 }
 
 void MapVirtualMonitors(DMLumedraDoc& document, QWidget* parent) {
-    TakeOthersChange(document);
     DMMonitorMapEditDialog dialog(document.GetMonitorManager(), parent);
     if (!GetPermission().IsAdministrator())
         dialog.MarkReadOnly();
     const auto& former = document.GetMonitorManager().GetVirtualMonitors();
-    if (dialog.DoModal() != platform::IDOK || dialog.GetMonitorManager().GetVirtualMonitors() == former ||
-        HaveOthersChanged(document))
+    if (dialog.DoModal() != platform::IDOK || dialog.GetMonitorManager().GetVirtualMonitors() == former)
         return;
     document.GetMonitorManager() = dialog.GetMonitorManager();
     ShowImagesAgain();

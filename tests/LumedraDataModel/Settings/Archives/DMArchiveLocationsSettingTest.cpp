@@ -4,6 +4,7 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfilesSetting.h"
 #include "LumedraDataModel/Settings/DMPermission.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
+#include "LumedraInfrastructure/Settings/DMRegistry.h"
 #include "Platform/System/Process.h"
 #include "Support/OrdinaryUser.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -22,7 +23,7 @@ using testing::IsSupersetOf;
 using testing::Pair;
 using testing::UnorderedElementsAre;
 
-using Locations = DMArchiveLocationsSetting::Locations;
+using Locations = DMArchiveLocationsSetting::List;
 
 class DMArchiveLocationsSettingTest : public testing::Test {
 protected:
@@ -34,12 +35,12 @@ protected:
         locations[index]->SetReadOnly(isReadOnly);
         return *locations[index];
     }
-    bool Save() { return DMArchiveLocationsSetting(locations, memory).Save(); }
+    bool Save() { return DMArchiveLocationsSetting(locations, lastSeen).Save(); }
 
     static std::vector<std::string> LoadNames() {
         Locations loaded;
-        ListMemory<DMArchiveLocation> memory;
-        DMArchiveLocationsSetting(loaded, memory).Load();
+        DMArchiveLocationsSetting::Entries lastSeen;
+        DMArchiveLocationsSetting(loaded, lastSeen).Load();
         std::vector<std::string> names;
         for (const auto& location : loaded)
             names.push_back(location->GetName());
@@ -47,13 +48,13 @@ protected:
     }
 
     Locations locations;
-    ListMemory<DMArchiveLocation> memory;
+    DMArchiveLocationsSetting::Entries lastSeen;
 };
 
 } // namespace
 
 TEST_F(DMArchiveLocationsSettingTest, ReadOnlyOnesAreStoredForTheMachine) {
-    EXPECT_FALSE(DMArchiveLocationsSetting(locations, memory).Load());
+    EXPECT_FALSE(DMArchiveLocationsSetting(locations, lastSeen).Load());
     Add("A", true);
     Add("B", false);
     Add("C", true);
@@ -79,7 +80,7 @@ TEST_F(DMArchiveLocationsSettingTest, BothTypesComeBack) {
     EXPECT_TRUE(Save());
 
     Locations loaded;
-    EXPECT_TRUE(DMArchiveLocationsSetting(loaded, memory).Load());
+    EXPECT_TRUE(DMArchiveLocationsSetting(loaded, lastSeen).Load());
     ASSERT_EQ(loaded.GetCount(), 3);
     for (int index = 0; index < 3; ++index) {
         SCOPED_TRACE(locations[index]->GetName());
@@ -104,71 +105,10 @@ TEST_F(DMArchiveLocationsSettingTest, MachineHidesTheUsersOfTheSameName) {
 
     // The user's comes back when the machine has none of this name any more.
     locations.RemoveAll();
-    DMArchiveLocationsSetting(locations, memory).Load();
+    DMArchiveLocationsSetting(locations, lastSeen).Load();
     locations.Remove(locations[0]);
     EXPECT_TRUE(Save());
     EXPECT_THAT(LoadNames(), UnorderedElementsAre("PACS", "Mine", "Mine"));
-}
-
-TEST_F(DMArchiveLocationsSettingTest, AnotherArchiveThatTakesTheNameOfTheUsersOwnIsTold) {
-    for (const char* const name : {"Local", "PACS", "Same"})
-        Add(name, true);
-    locations.Add(std::make_unique<DMArchiveLocation>("Local", "127.0.0.1", "Archive", 104,
-                                                      ArchiveLocationType::Archive, "C:\\SPOOL\\", true, 0));
-    Add("PACS", false).SetPort(105);
-    Add("PACS (own)", false).SetPort(106);
-    Add("Same", false).SetMaster(false);
-    Save();
-    const test::ScriptedMessageBoxes boxes{platform::IDOK};
-    for (int start = 0; start < 2; ++start) {
-        DMPACSProfileManager profiles;
-        DMArchiveLocationList list(profiles);
-        list.LoadArchiveLocations();
-        EXPECT_THAT(list.GetNames(), UnorderedElementsAre("Local", "PACS", "Same", "PACS (own)", "PACS (own) (own)"));
-        EXPECT_EQ(list.FindArchiveLocation("PACS")->GetPort(), 11112);
-        EXPECT_EQ(list.FindArchiveLocation("PACS (own) (own)")->GetPort(), 105);
-        list.SaveArchiveLocations();
-    }
-    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("now called \"PACS (own) (own)\"")));
-}
-
-TEST_F(DMArchiveLocationsSettingTest, WhoHasACopyOfTheMachinesGoesWithItWhereItMoves) {
-    Add("Hospital", true);
-    Add("Hospital", false);
-    Save();
-    const auto move = [](DWORD port) { DMEasyPersist::WriteDWORD("ArchiveLocations\\0", "Port Number", port, false); };
-    DMPACSProfileManager profiles;
-    DMArchiveLocationList list(profiles), listOfNextSession(profiles);
-    list.LoadArchiveLocations();
-    move(105);
-    list.TakeOthersChanges();
-    EXPECT_THAT(list.GetNames(), ElementsAre("Hospital"));
-    EXPECT_EQ(list[0]->GetPort(), 105);
-
-    list.SaveArchiveLocations();
-    move(106);
-    listOfNextSession.LoadArchiveLocations();
-    EXPECT_THAT(listOfNextSession.GetNames(), ElementsAre("Hospital"));
-    EXPECT_EQ(listOfNextSession[0]->GetPort(), 106);
-}
-
-TEST_F(DMArchiveLocationsSettingTest, TheBuiltInOneTakesThePlaceOfNoneThatTheUserHasSetUp) {
-    locations.Add(std::make_unique<DMArchiveLocation>("Local", "127.0.0.1", "Archive", 104,
-                                                      ArchiveLocationType::Archive, "C:\\SPOOL\\", false, 0));
-    locations[0]->SetReadOnly(true);
-    Add("Local", false);
-    Save();
-    const test::OrdinaryUser user;
-    DestroyPermission();
-    for (int start = 0; start < 2; ++start) {
-        DMPACSProfileManager profiles;
-        DMArchiveLocationList list(profiles);
-        list.LoadArchiveLocations();
-        EXPECT_THAT(list.GetNames(), ElementsAre("Local"));
-        EXPECT_EQ(list[0]->GetAETitle(), "PACS");
-        list.SaveArchiveLocations();
-    }
-    DestroyPermission();
 }
 
 TEST_F(DMArchiveLocationsSettingTest, OrdinaryUsersChangeOnlyTheirOwn) {
@@ -186,8 +126,8 @@ TEST_F(DMArchiveLocationsSettingTest, WhatAnotherAdministratorHasChangedStays) {
         Add(name, true);
     Save();
     Locations others;
-    ListMemory<DMArchiveLocation> othersMemory;
-    DMArchiveLocationsSetting other(others, othersMemory);
+    DMArchiveLocationsSetting::Entries othersLastSeen;
+    DMArchiveLocationsSetting other(others, othersLastSeen);
     other.Load();
     others.Remove(others[1]);
     others[2]->SetPort(2);
@@ -219,7 +159,7 @@ TEST_F(DMArchiveLocationsSettingTest, WhatWasAUsersOwnIsForAllOnceItIsImportedFo
         EXPECT_THAT(test::StoredForm("ArchiveLocations"), IsEmpty()) << "the user has none";
     }
     DMEasyPersist::WriteDWORD("ArchiveLocations\\0", "Port Number", 105, false);
-    list.TakeOthersChanges();
+    list.LoadAnew();
     EXPECT_EQ(list[0]->GetPort(), 105);
 }
 
@@ -233,7 +173,7 @@ TEST_F(DMArchiveLocationsSettingTest, AnArchiveThatGivesItsNameToAnotherIsKnownB
     locations[0]->SetName("Old hospital");
     Add("Hospital", true).SetPort(105);
     Save();
-    list.TakeOthersChanges();
+    list.LoadAnew();
     ASSERT_THAT(list.GetNames(), UnorderedElementsAre("Hospital", "Old hospital"));
     EXPECT_EQ(list.FindArchiveLocation("Hospital")->GetPort(), 105);
     EXPECT_EQ(list.FindArchiveLocation("Old hospital")->GetPort(), 11112);
@@ -252,7 +192,7 @@ TEST_F(DMArchiveLocationsSettingTest, DamageCostsTheValueOrTheLocation) {
     locations.RemoveAll();
     EXPECT_TRUE(Save());
     EXPECT_THAT(test::StoredForm("ArchiveLocations"), IsEmpty());
-    EXPECT_FALSE(DMArchiveLocationsSetting(locations, memory).Load());
+    EXPECT_FALSE(DMArchiveLocationsSetting(locations, lastSeen).Load());
 }
 
 TEST_F(DMArchiveLocationsSettingTest, PracticeArchiveAndDiscAreFound) {
@@ -261,7 +201,7 @@ TEST_F(DMArchiveLocationsSettingTest, PracticeArchiveAndDiscAreFound) {
         ASSERT_EQ(
             platform::RunProcess(programs / "practice-settings", {"ARCHIVE", archivePort, "3001", "/practice/disc"}),
             0);
-    EXPECT_TRUE(DMArchiveLocationsSetting(locations, memory).Load());
+    EXPECT_TRUE(DMArchiveLocationsSetting(locations, lastSeen).Load());
     ASSERT_EQ(locations.GetCount(), 2);
     EXPECT_EQ(locations[0]->GetName(), "Local");
     EXPECT_EQ(locations[0]->GetConnectionString(), "127.0.0.1:11112");

@@ -31,24 +31,24 @@ protected:
         printer.SetReadOnly(isReadOnly);
         return printer;
     }
-    bool Save() { return DMPrintersSetting(printers, memory, defaultLayout, layouts).Save(); }
+    bool Save() { return DMPrintersSetting(printers, lastSeen, defaultLayout, layouts).Save(); }
 
     struct Loaded {
-        Loaded() { hasPrinters = DMPrintersSetting(printers, memory, defaultLayout, layouts).Load(); }
+        Loaded() { hasPrinters = DMPrintersSetting(printers, lastSeen, defaultLayout, layouts).Load(); }
         std::vector<std::string> GetNames() const {
             std::vector<std::string> names;
             for (const auto& printer : printers)
                 names.push_back(printer->GetName());
             return names;
         }
-        DMPrintersSetting::Printers printers;
-        ListMemory<DMPrinterConfiguration> memory;
+        DMPrintersSetting::List printers;
+        DMPrintersSetting::Entries lastSeen;
         std::string defaultLayout, layouts;
         bool hasPrinters;
     };
 
-    DMPrintersSetting::Printers printers;
-    ListMemory<DMPrinterConfiguration> memory;
+    DMPrintersSetting::List printers;
+    DMPrintersSetting::Entries lastSeen;
     std::string defaultLayout = "1X2", layouts = "1X1\\1X2";
 };
 
@@ -103,7 +103,7 @@ TEST_F(DMPrintersSettingTest, DicomPrinterComesBackWithAllItsValues) {
     Loaded loaded;
     EXPECT_TRUE(loaded.hasPrinters);
     EXPECT_EQ(loaded.printers[0]->minDensity, -1);
-    EXPECT_TRUE(DMPrintersSetting(loaded.printers, loaded.memory, loaded.defaultLayout, loaded.layouts).Save());
+    EXPECT_TRUE(DMPrintersSetting(loaded.printers, loaded.lastSeen, loaded.defaultLayout, loaded.layouts).Save());
     EXPECT_EQ(test::StoredForm("Printing"), form) << "what was loaded is what was saved";
 }
 
@@ -148,7 +148,7 @@ TEST_F(DMPrintersSettingTest, WhatAnotherAdministratorHasChangedStays) {
     Save();
     Loaded other;
     other.printers[1]->width = 77;
-    EXPECT_TRUE(DMPrintersSetting(other.printers, other.memory, other.defaultLayout, other.layouts).Save());
+    EXPECT_TRUE(DMPrintersSetting(other.printers, other.lastSeen, other.defaultLayout, other.layouts).Save());
     printers[0]->width = 66;
     EXPECT_TRUE(Save());
     const Loaded loaded;
@@ -175,12 +175,12 @@ TEST_F(DMPrintersSettingTest, TheDefaultIsTheOneThatAnAdministratorHasChosenLast
     Save();
     Loaded other;
     choose(other.printers, 1);
-    EXPECT_TRUE(DMPrintersSetting(other.printers, other.memory, other.defaultLayout, other.layouts).Save());
+    EXPECT_TRUE(DMPrintersSetting(other.printers, other.lastSeen, other.defaultLayout, other.layouts).Save());
     printers[0]->width = 66;
     Save();
     EXPECT_THAT(getDefaults(), testing::ElementsAre("B"));
     other.printers[0]->width = 77;
-    EXPECT_TRUE(DMPrintersSetting(other.printers, other.memory, other.defaultLayout, other.layouts).Save());
+    EXPECT_TRUE(DMPrintersSetting(other.printers, other.lastSeen, other.defaultLayout, other.layouts).Save());
     choose(printers, 2);
     Save();
     EXPECT_THAT(getDefaults(), testing::ElementsAre("C"));
@@ -204,82 +204,8 @@ TEST_F(DMPrintersSettingTest, OrdinaryUsersChangeOnlyTheirOwn) {
     EXPECT_THAT(loaded.GetNames(), ElementsAre("Shared", "Mine"));
     EXPECT_EQ(loaded.defaultLayout, "1X2") << "the machine's layouts come first";
 
-    EXPECT_TRUE(DMPrintersSetting(loaded.printers, loaded.memory, loaded.defaultLayout, loaded.layouts).Save());
+    EXPECT_TRUE(DMPrintersSetting(loaded.printers, loaded.lastSeen, loaded.defaultLayout, loaded.layouts).Save());
     EXPECT_THAT(test::StoredForm("Printing"), Contains(Pair("|Number of printers", "dword:2"))) << "one is hidden";
-}
-
-TEST_F(DMPrintersSettingTest, AnotherPrinterThatTakesTheNameOfTheUsersOwnIsTold) {
-    DMPrinterList builtIn;
-    builtIn.CreateDefaultPrinters(true);
-    printers.Add(std::make_unique<DMPrinterConfiguration>(*builtIn.FindPrinter("Jpeg")));
-    Add("Jpeg", "Jpeg", true);
-    Add("Film", "DICOM", true).ipAddress = "10.0.0.1";
-    auto& own = Add("Film", "DICOM", false);
-    own.ipAddress = "10.0.0.2";
-    own.isDefault = printers[1]->isDefault = true;
-    Save();
-    const test::OrdinaryUser user;
-    DestroyPermission();
-    const test::ScriptedMessageBoxes boxes{platform::IDOK};
-    DMPrinterList list;
-    EXPECT_TRUE(list.LoadPrinters());
-    EXPECT_THAT(list.GetNames(), ElementsAre("Jpeg", "Film", "Film (own)"));
-    EXPECT_EQ(list.FindPrinter("Film (own)")->ipAddress, "10.0.0.2");
-    EXPECT_TRUE(list.FindPrinter("Film (own)")->isDefault && !list.FindPrinter("Jpeg")->isDefault);
-    EXPECT_EQ(boxes.Texts().size(), 1u);
-}
-
-TEST_F(DMPrintersSettingTest, WhoIsReadingFollowsAnExchangeOfThePrinter) {
-    Add("Paper", "Windows", true);
-    Add("Film", "DICOM", true).isDefault = true;
-    Save();
-    DMPrinterList reader;
-    {
-        const test::OrdinaryUser user;
-        DestroyPermission();
-        reader.LoadPrinters();
-        reader.Add(std::make_unique<DMPrinterConfiguration>("Mine"));
-    }
-    DestroyPermission();
-    printers.Remove(printers[1]);
-    Add("Laser", "DICOM", true).isDefault = true;
-    Save();
-    const test::OrdinaryUser user;
-    DestroyPermission();
-    reader.TakeOthersChanges();
-    EXPECT_THAT(reader.GetNames(), testing::UnorderedElementsAre("Paper", "Laser", "Mine"));
-    for (const auto& printer : reader)
-        EXPECT_EQ(printer->isDefault, printer->HasName("Laser")) << printer->GetName();
-
-    platform::RegistryStore& machine = GetRegistryStore(platform::RegistryRoot::LocalMachine);
-    machine.DeleteTree(DMRegistry::defaultBasePath + std::string("Printing"));
-    reader.TakeOthersChanges();
-    EXPECT_EQ(reader.GetCount(), 3) << "settings that were lost";
-}
-
-TEST_F(DMPrintersSettingTest, WhoIsReadingFollowsTheDefaultUnlessHeHasChosenAnother) {
-    Add("Paper", "Windows", true).isDefault = true;
-    Add("Film", "DICOM", true);
-    Save();
-    DMPrinterList reader;
-    const auto isFilmDefault = [&](bool isDefaultOfAll) {
-        DestroyPermission();
-        printers[0]->isDefault = !isDefaultOfAll;
-        printers[1]->isDefault = isDefaultOfAll;
-        Save();
-        const test::OrdinaryUser user;
-        DestroyPermission();
-        if (reader.GetCount() == 0)
-            reader.LoadPrinters();
-        reader.TakeOthersChanges();
-        EXPECT_NE(reader.FindPrinter("Paper")->isDefault, reader.FindPrinter("Film")->isDefault);
-        return reader.FindPrinter("Film")->isDefault;
-    };
-    EXPECT_FALSE(isFilmDefault(false));
-    EXPECT_TRUE(isFilmDefault(true));
-    reader.FindPrinter("Paper")->isDefault = true;
-    reader.FindPrinter("Film")->isDefault = false;
-    EXPECT_FALSE(isFilmDefault(true));
 }
 
 TEST_F(DMPrintersSettingTest, TheUsersOwnDefaultOutlivesTheProgram) {

@@ -121,12 +121,12 @@ TEST_F(EditListTest, WhatOthersUseStaysInTheList) {
     EXPECT_THAT(calls, IsEmpty());
 }
 
-TEST_F(EditListTest, WhatWasDeletedDoesNotComeBackAfterEscape) {
+TEST_F(EditListTest, EscapeForgetsWhatWasDeleted) {
     Edit({[](Dialog& dialog) {
         Click(dialog, deleteButton);
         QTest::keyClick(&ListOf(dialog), Qt::Key_Escape);
     }});
-    EXPECT_THAT(calls, ElementsAre("remove Film"));
+    EXPECT_THAT(calls, IsEmpty());
 }
 
 // With LUMEDRA_PICTURES set, this is the place to see how the list looks.

@@ -125,7 +125,6 @@ TEST(DMDicomAttributesEditDialog, AttributesAreAddedAndRemoved) {
         test::SavePicture(dialog, "attributes-date");
         Add(dialog, "StudyTime");
         test::SavePicture(dialog, "attributes-time");
-        EXPECT_EQ(Shown<QLabel>(dialog).text(), "Exact time");
         QTest::mouseClick(dialog.Control(platform::IDOK), Qt::LeftButton);
     });
     EXPECT_THAT(chosen,
@@ -136,7 +135,7 @@ TEST(DMDicomAttributesEditDialog, AttributesAreAddedAndRemoved) {
 TEST(DMDicomAttributesEditDialog, ANumberIsTypedOverTheOneBefore) {
     const struct {
         const char *before, *typed, *after;
-    } cases[] = {{"DAYS30", "7", "DAYS7"}, {"HOURS04", "72", "HOURS72"}};
+    } cases[] = {{"DAYS30", "7", "DAYS7"}, {"HOURS04", "12", "HOURS12"}};
     for (const auto& [before, typed, after] : cases) {
         const auto type = [text = typed](Dialog& dialog) {
             Type(text);
