@@ -16,18 +16,6 @@
 
 // The commands that concern the program as a whole.
 
-namespace {
-
-// Scrolling and zooming are not undone: what was done last may be a length in a slice that has gone from the screen.
-bool ConfirmsUnseenChange(const std::string& command) {
-    return platform::ShowMessageBox({.text = command + "?\n\nThis is in another image, which may not be on the screen.",
-                                     .buttons = platform::MessageBoxButtons::YesNo,
-                                     .icon = platform::MessageBoxIcon::Question,
-                                     .defaultIsNo = true}) == platform::IDYES;
-}
-
-} // namespace
-
 const platform::CommandMap& DMLumedraApp::GetCommandMap() const {
     using App = DMLumedraApp;
     static const platform::CommandMap map(
@@ -92,10 +80,7 @@ void DMLumedraApp::OnViewWorkList() {
 // Undo and redo
 
 void DMLumedraApp::OnUndo() {
-    auto& history = CCommandHistory::Instance();
-    if (!history.IsUndoSeen() && !ConfirmsUnseenChange(platform::LoadString(text::Undo) + history.GetUndoText()))
-        return;
-    history.Undo();
+    CCommandHistory::Instance().Undo();
     document->UpdateAllViews(nullptr, hint::UndoneOrRedone);
 }
 
@@ -105,16 +90,13 @@ void DMLumedraApp::OnUpdateUndo(platform::CommandState& state) {
 }
 
 void DMLumedraApp::OnRedo() {
-    auto& history = CCommandHistory::Instance();
-    if (!history.IsRedoSeen() && !ConfirmsUnseenChange(platform::LoadString(text::Redo) + history.GetRedoText()))
-        return;
-    history.Redo();
+    CCommandHistory::Instance().Redo();
     document->UpdateAllViews(nullptr, hint::UndoneOrRedone);
 }
 
 void DMLumedraApp::OnUpdateRedo(platform::CommandState& state) {
     state.text = platform::LoadString(text::Redo) + CCommandHistory::Instance().GetRedoText();
-    state.enabled = CCommandHistory::Instance().GetRedoCount() > 0;
+    state.enabled = CCommandHistory::Instance().CanRedo();
 }
 
 void DMLumedraApp::OnHelp() {

@@ -1089,20 +1089,16 @@ TEST_F(ReadingJourney, UndoTakesNoLengthAwayInASliceThatNobodySees) {
         QTest::mouseClick(&view, Qt::LeftButton, {}, view.rect().center() - QPoint(60, 40));
         QTest::mouseClick(&view, Qt::LeftButton, {}, view.rect().center() + QPoint(60, 40));
         Execute(command::NextImage);
-        const auto undo = [](DMLumedraFrameWnd& window, std::initializer_list<int> answers) {
-            const test::ScriptedMessageBoxes question(answers);
-            window.GetActions().Execute(command::Undo);
-            return question.Texts();
-        };
-        EXPECT_THAT(undo(GetWindow(0), {platform::IDNO}), ElementsAre(HasSubstr("in another image")));
+        const auto undo = [](DMLumedraFrameWnd& window) { window.GetActions().Execute(command::Undo); };
+        undo(GetWindow(0));
         Execute(command::PreviousImage);
         program.OnCmdMsg(command::ViewWorkList);
         EXPECT_TRUE(QTest::qWaitForWindowActive(&workList));
-        EXPECT_THAT(undo(workList, {platform::IDNO}), ElementsAre(HasSubstr("in another image")));
+        undo(workList);
         EXPECT_EQ(overlay->GetAnnotationCount(), 1U);
         GetWindow(0).activateWindow();
         EXPECT_TRUE(QTest::qWaitForWindowActive(&GetWindow(0)));
-        EXPECT_THAT(undo(GetWindow(0), {}), IsEmpty());
+        undo(GetWindow(0));
         EXPECT_EQ(overlay->GetAnnotationCount(), 0U);
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });

@@ -2,7 +2,7 @@
 
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
-#include "ImageViewer/Commands/AnnotationRemoval.h"
+#include "ImageViewer/Commands/AnnotationEdit.h"
 #include "ImageViewer/Commands/DrawingTools.h"
 #include "ImageViewer/Dialogs/DMTrueLengthDialog.h"
 #include "ImageViewer/Tools/DrawTool.h"
@@ -270,7 +270,7 @@ void AnnotationCommands::Finish(const DrawingTool& tool, bool staysArmed) {
     DMAnnotation* const added = annotation.get();
     Add(std::move(annotation));
     CCommandHistory::Instance().AddCommand(
-        std::make_unique<AnnotationAddition>(view, GetCommandName(tool.command), *added));
+        std::make_unique<AnnotationEdit>(view, GetCommandName(tool.command), std::vector{added}));
     Select(added);
     OnAnnotationsChanged();
     TellWhatToDo(tool, tool.clicks);
@@ -317,14 +317,10 @@ void AnnotationCommands::Calibrate(DMAnnotation& known) {
     if (!drawnOn.IsStillShown())
         return;
     beingMeasured = nullptr;
-    const bool isCalibrated =
-        millimetres && ::Calibrate(*view.GetCurrentImage(), *millimetres / pixels, view.GetLumedraDocument());
-    if (!drawnOn.IsStillShown())
-        return;
-    if (isCalibrated)
-        OnAnnotationsChanged();
-    else
-        view.update();
+    if (!millimetres)
+        return view.update();
+    ::Calibrate(*view.GetCurrentImage(), *millimetres / pixels, view.GetLumedraDocument());
+    OnAnnotationsChanged();
 }
 
 void AnnotationCommands::Paint(QPainter& painter) const {
@@ -435,12 +431,8 @@ void AnnotationCommands::OnClear(unsigned id) {
 void AnnotationCommands::Remove(unsigned id, const std::vector<DMAnnotation*>& annotations) {
     hot = nullptr;
     Select(nullptr);
-    if (annotations.empty())
-        return;
-    auto removal = std::make_unique<AnnotationRemoval>(view, id, annotations);
-    removal->Remove();
-    CCommandHistory::Instance().AddCommand(std::move(removal));
-    OnAnnotationsChanged();
+    if (!annotations.empty())
+        CCommandHistory::Instance().Execute(std::make_unique<AnnotationEdit>(view, GetCommandName(id), annotations));
 }
 
 void AnnotationCommands::OnUpdateClear(platform::CommandState& state) {

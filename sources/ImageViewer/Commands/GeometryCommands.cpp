@@ -116,12 +116,6 @@ void GeometryCommands::OnLeavingFrame() {
         StoreOrientation(frame, storedOrientation, view.GetLumedraDocument());
 }
 
-// What somebody else has stored is not to be stored again.
-void GeometryCommands::OnUpdate(int hint, platform::Payload*) {
-    if (const auto* const image = view.GetCurrentImage(); hint == hint::FramesChanged && image && !image->IsTurned())
-        OnFrameChanged();
-}
-
 void GeometryCommands::OnSaveOrientation() {
     WriteNumber(Setting::SaveOrientation, IsOrientationSaved() ? 0 : 1);
 }

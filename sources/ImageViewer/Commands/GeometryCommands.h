@@ -14,7 +14,6 @@ public:
 
     void OnFrameChanged() override;
     void OnLeavingFrame() override;
-    void OnUpdate(int hint, platform::Payload* payload) override;
 
 private:
     const platform::CommandMap& GetCommandMap() const override;

@@ -1,8 +1,7 @@
 #include "ImageViewer/Commands/OrthoCommands.h"
 
 #include "ImageViewer/Commands/AnnotationCommands.h"
-#include "ImageViewer/Commands/AnnotationMove.h"
-#include "ImageViewer/Commands/AnnotationRemoval.h"
+#include "ImageViewer/Commands/AnnotationEdit.h"
 #include "ImageViewer/Commands/DrawingTools.h"
 #include "ImageViewer/Tools/TurnTemplateTool.h"
 #include "ImageViewer/Views/OrthoOrientation.h"
@@ -141,19 +140,12 @@ unsigned GetReasonAgainstTemplates(const DMCalibrationInfo& calibration) {
                                     : text::CannotPlaceWithoutCalibration;
 }
 
-// A template goes to the image that it fits, which may be another one than the user has clicked.
-void ShowWhichIsMeant(DMFrameView& view) {
-    view.GetParentFrame()->SetActiveView(&view);
-    platform::BringToFront(*view.window());
-}
-
 // From the front a knee of the wrong side looks the same, and from the side it may even seem to fit better.
 bool IsSideSettled(DMFrameView& view, OrthoSide side) {
     constexpr unsigned placeOtherSide = 6122;
     const OrthoSide stated = GetStatedSide(view.GetState().GetFrame());
     if (stated == OrthoSide::None || stated == side)
         return true;
-    ShowWhichIsMeant(view);
     return platform::ShowMessageBox(
                {.text = platform::FormatString(placeOtherSide, {GetSideText(stated), GetSideText(side)}),
                 .buttons = platform::MessageBoxButtons::YesNo,
@@ -251,39 +243,21 @@ DMOrthoProsthesisAnnotation* OrthoCommands::GetSelectedProsthesis() const {
     return selected ? &selected->GetProsthesis() : nullptr;
 }
 
-// The selected one, or else one that would only get another size. Another device may be there for comparison.
-DMOrthoProsthesisAnnotation* OrthoCommands::FindProsthesisFor(const DMOrthoTemplateData& data, int component) const {
-    DMOrthoProsthesisAnnotation* const selected = GetSelectedProsthesis();
-    if (selected && selected->IsForJointOf(data))
-        return selected;
-    const auto find = [&](auto isRightDevice) {
-        return FindLast<DMOrthoProsthesisAnnotation>(
-            view.GetState(), [&](const DMOrthoProsthesisAnnotation& prosthesis) {
-                return prosthesis.IsForJointOf(data) && isRightDevice(prosthesis.GetComponent(component));
-            });
-    };
-    auto* const found = find([&](const DMOrthoTemplateAnnotation* placed) {
-        return placed && placed->GetTemplateData().GetId().deviceName == data.GetId().deviceName;
-    });
-    return found ? found : find([](const DMOrthoTemplateAnnotation* placed) { return !placed; });
-}
-
 void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int component) {
     DMPresentationStateManager& state = view.GetState();
     if (!state.GetFrame().IsValid())
         return;
     const DMCalibrationInfo calibration = GetCalibration(state.GetFrame());
     if (!calibration.TellsTrueSizes()) {
-        ShowWhichIsMeant(view);
         platform::ShowMessageBox(platform::LoadString(GetReasonAgainstTemplates(calibration)));
         return;
     }
     if (component < 0 || component >= DMOrthoProsthesisAnnotation::GetComponentCount())
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "Template index out of range\n");
 
-    DMOrthoProsthesisAnnotation* prosthesis = FindProsthesisFor(data, component);
+    DMOrthoProsthesisAnnotation* prosthesis = GetSelectedProsthesis();
     std::unique_ptr<DMOrthoProsthesisAnnotation> begun;
-    if (!prosthesis) {
+    if (!prosthesis || !prosthesis->IsForJointOf(data)) {
         const ShownFrame planned(view);
         if (!IsSideSettled(view, data.GetId().side) || !planned.IsStillShown())
             return;
@@ -292,7 +266,7 @@ void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int
         prosthesis = begun.get();
     }
     DMOrthoTemplateAnnotation* const former = prosthesis->GetComponent(component);
-    auto replacement = former ? std::make_unique<AnnotationMove>(view, *former) : nullptr;
+    auto replacement = former ? std::make_unique<AnnotationEdit>(view, *former) : nullptr;
     try {
         prosthesis->SetComponentData(component, data);
     } catch (const DMException& exception) {
@@ -304,7 +278,7 @@ void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int
     }
     DMOrthoTemplateAnnotation& placed = *prosthesis->GetComponent(component);
     if (replacement) {
-        AnnotationMove::Record(std::move(replacement));
+        CCommandHistory::Instance().AddCommand(std::move(replacement));
     } else {
         const SIZE viewport = view.GetPixelManager().GetViewportSize();
         placed.StandUprightIn(state.GetTransformation());
@@ -314,19 +288,14 @@ void OrthoCommands::PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int
     if (begun)
         annotations.Add(std::move(begun));
     if (!former)
-        CCommandHistory::Instance().AddCommand(
-            std::make_unique<AnnotationAddition>(view, platform::LoadString(text::OrthoTemplatesBar), placed));
+        CCommandHistory::Instance().AddCommand(std::make_unique<AnnotationEdit>(
+            view, platform::LoadString(text::OrthoTemplatesBar), std::vector<DMAnnotation*>{&placed}));
     annotations.Select(&placed);
     annotations.OnAnnotationsChanged();
 }
 
 void OrthoCommands::ReleaseSelectedAnnotation() {
     annotations.Select(nullptr);
-}
-
-// What is chosen next is for this image, and not for a template that is selected on another monitor.
-void OrthoCommands::OnPress() {
-    view.GetLumedraDocument().UpdateAllViews(&view, hint::TemplatesOutdated);
 }
 
 std::unique_ptr<MouseTool> OrthoCommands::TakeMouse(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers) {

@@ -24,12 +24,11 @@ public:
     const DMOrthoTemplateAnnotation* GetSelectedTemplate() const;
     DMOrthoProsthesisAnnotation* GetSelectedProsthesis() const;
 
-    // Gives the prosthesis of the same joint this component, 0 or 1. Without one it begins a new one with it in the
-    // middle of the viewport.
+    // Gives the selected prosthesis this component, 0 or 1. When none of the same joint is selected, it begins a new
+    // one with it in the middle of the viewport.
     void PlaceProsthesisTemplate(const DMOrthoTemplateData& data, int component);
     void ReleaseSelectedAnnotation();
 
-    void OnPress() override;
     std::unique_ptr<MouseTool> TakeMouse(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers modifiers) override;
 
 private:
@@ -37,7 +36,6 @@ private:
     void OnMeasure(unsigned id);
     void OnUpdateMeasure(platform::CommandState& state);
     DrawingTool MakeTool(unsigned command) const;
-    DMOrthoProsthesisAnnotation* FindProsthesisFor(const DMOrthoTemplateData& data, int component) const; // or null
 
     AnnotationCommands& annotations;
 };

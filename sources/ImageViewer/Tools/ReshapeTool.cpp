@@ -2,6 +2,7 @@
 
 #include "ImageViewer/Commands/AnnotationCommands.h"
 #include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraInfrastructure/Undo/CCommandHistory.h"
 #include "LumedraInfrastructure/Values/Conversions.h"
 #include "StudyDataModel/Annotations/Measurements/DMMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
@@ -71,5 +72,5 @@ void ReshapeTool::Release(POINT point) {
         commands.PutDown();
         commands.OnAnnotationsChanged();
     }
-    AnnotationMove::Record(std::move(move));
+    CCommandHistory::Instance().AddCommand(std::move(move));
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ImageViewer/Commands/AnnotationMove.h"
+#include "ImageViewer/Commands/AnnotationEdit.h"
 #include "ImageViewer/Views/MouseTool.h"
 
 class AnnotationCommands;
@@ -16,7 +16,7 @@ public:
           commands(commands),
           annotation(annotation),
           action(action),
-          move(std::make_unique<AnnotationMove>(view, annotation)) {}
+          move(std::make_unique<AnnotationEdit>(view, annotation)) {}
 
     void Press(POINT point, Qt::KeyboardModifiers modifiers) override;
     void Drag(POINT point) override;
@@ -30,7 +30,7 @@ private:
     AnnotationCommands& commands;
     DMAnnotation& annotation;
     const Action action;
-    std::unique_ptr<AnnotationMove> move;
+    std::unique_ptr<AnnotationEdit> move;
     POINT start;     // in the coordinates of annotations, as is the next one
     POINT fromClick; // to the point that is moved
     POINT shift{};   // of a text that had to make way

@@ -2,12 +2,13 @@
 
 #include "ImageViewer/Commands/AnnotationCommands.h"
 #include "ImageViewer/Views/DMFrameView.h"
+#include "LumedraInfrastructure/Undo/CCommandHistory.h"
 #include "StudyDataModel/Annotations/Joints/DMOrthoTemplateAnnotation.h"
 
 void TurnTemplateTool::Press(POINT point, Qt::KeyboardModifiers) {
     anchor = view.GetState().ToOverlayPoint(point);
     angleBefore = annotation.GetAngle();
-    move = std::make_unique<AnnotationMove>(view, annotation);
+    move = std::make_unique<AnnotationEdit>(view, annotation);
     commands.Select(&annotation);
     annotation.BeginRotation();
 }
@@ -27,5 +28,5 @@ void TurnTemplateTool::Release(POINT point) {
     if (annotation.GetAngle() == angleBefore)
         return view.Redraw();
     commands.OnAnnotationsChanged();
-    AnnotationMove::Record(std::move(move));
+    CCommandHistory::Instance().AddCommand(std::move(move));
 }

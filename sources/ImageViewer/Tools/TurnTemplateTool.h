@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ImageViewer/Commands/AnnotationMove.h"
+#include "ImageViewer/Commands/AnnotationEdit.h"
 #include "ImageViewer/Views/MouseTool.h"
 
 class AnnotationCommands;
@@ -23,5 +23,5 @@ private:
     DMOrthoTemplateAnnotation& annotation; // as long as it is selected
     POINT anchor;                          // in the coordinates of annotations
     float angleBefore = 0;
-    std::unique_ptr<AnnotationMove> move;
+    std::unique_ptr<AnnotationEdit> move;
 };

@@ -1,8 +1,6 @@
 #include "ImageViewer/Views/DMTemplateSelectionView.h"
 
 #include "ImageViewer/Views/DMFrameView.h"
-#include "LumedraDataModel/Hanging/MammographyView.h"
-#include "LumedraDataModel/Hanging/MatchingProtocols.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Texts/StringTable.h"
@@ -52,29 +50,6 @@ std::array<DMOrthoTemplateDataId, 2> GetComponents(const DMOrthoTemplateAnnotati
         if (const auto* const placed = selected->GetProsthesis().GetComponent(component))
             ids.at(static_cast<std::size_t>(component)) = placed->GetTemplateData().GetId();
     return ids;
-}
-
-// None when the image does not tell from where it was taken.
-OrthoImageOrientation GetOrientation(const DMFrameView& view) {
-    const DMImage* const image = view.GetCurrentImage();
-    const std::string directions = image ? image->GetAttributeValue(tag::PatientOrientation).value_or("") : "";
-    const std::size_t side = directions.find_first_of("LRAP"); // of the patient
-    if (side == std::string::npos)
-        return OrthoImageOrientation::None;
-    return directions[side] == 'L' || directions[side] == 'R' ? OrthoImageOrientation::AP
-                                                              : OrthoImageOrientation::Lateral;
-}
-
-bool ShowsJoint(OrthoArthroplastyType type, const DMFrameView& view) {
-    const DMImage* const image = view.GetCurrentImage();
-    const std::string part = image ? GetBodyPart(*image) : "";
-    const auto shows = [&](const char* joint) { return part.find(joint) != std::string::npos; };
-    return type == OrthoArthroplastyType::Hip ? shows("HIP") || shows("PELVIS") : shows("KNEE");
-}
-
-// Unless the image tells that it is the other side
-bool MayShow(OrthoSide side, const DMFrameView& view) {
-    return GetSide(*view.GetCurrentImage()) != (side == OrthoSide::Left ? "R" : "L");
 }
 
 // The numbers of its buttons are those of the choices; 0: none is on.
@@ -166,35 +141,18 @@ DMTemplateSelectionView::DMTemplateSelectionView(const platform::CreateContext& 
 // Also when other images are opened: the side of the former patient is not chosen for the next one.
 void DMTemplateSelectionView::OnInitialUpdate() {
     followed = nullptr;
-    selectedIn = nullptr;
     ShowTemplate(nullptr);
 }
 
 void DMTemplateSelectionView::OnUpdate(View* sender, int hint, platform::Payload*) {
-    auto* const view = dynamic_cast<DMFrameView*>(sender);
-    switch (hint) {
-    case hint::UndoneOrRedone: // the selected template may have its former size again
-        break;
-    case hint::ThumbnailsOutdated: // another viewport has become the active one, say
-    case hint::TemplatesOutdated:
-        if (view && view->GetSelectedTemplate())
-            selectedIn = view == GetActiveFrameView() ? nullptr : view;
-        else if (view == selectedIn || (hint == hint::TemplatesOutdated && view == GetActiveFrameView()))
-            selectedIn = nullptr;
-        break;
-    default:
-        return;
-    }
-    FollowSelectedTemplate();
+    const bool isActiveViewOther = hint == hint::ThumbnailsOutdated;
+    const bool isSelectionOther = hint == hint::TemplatesOutdated && sender == GetParentFrame()->GetActiveView();
+    if (isActiveViewOther || isSelectionOther || hint == hint::UndoneOrRedone)
+        FollowSelectedTemplate();
 }
 
 DMFrameView* DMTemplateSelectionView::GetActiveFrameView() const {
     return dynamic_cast<DMFrameView*>(GetParentFrame()->GetActiveView());
-}
-
-DMFrameView* DMTemplateSelectionView::GetPlannedView() const {
-    const bool isSeen = selectedIn && !selectedIn->size().isEmpty(); // else another viewport is enlarged
-    return isSeen ? selectedIn.data() : GetActiveFrameView();
 }
 
 // What is chosen
@@ -252,56 +210,12 @@ void DMTemplateSelectionView::PlaceTemplate(std::size_t component, int row) {
         return;
     const DMOrthoTemplateData& data = *templates[component].at(static_cast<std::size_t>(row));
     const QScopedValueRollback placing(isPlacing, true);
-    DMFrameView *const planned = GetPlannedView(), *const view = FindViewFor(data);
-    if (!view)
-        return;
-    if (view != planned)
-        planned->ReleaseSelectedAnnotation(); // also when the other image has to be calibrated first
-    view->PlaceProsthesisTemplate(data, static_cast<int>(component));
-}
-
-// The knee from the side may be beside the one from the front, or on another monitor, and so may the other knee.
-DMFrameView* DMTemplateSelectionView::FindViewFor(const DMOrthoTemplateData& data) const {
-    const DMOrthoTemplateDataId& id = data.GetId();
-    DMFrameView* const planned = GetPlannedView();
-    const DMOrthoTemplateAnnotation* const selected = planned ? planned->GetSelectedTemplate() : nullptr;
-    if (selected && selected->GetProsthesis().IsForJointOf(data) &&
-        selected->GetTemplateData().GetId().imageOrientation == id.imageOrientation)
-        return planned; // whatever its image tells: the surgeon has planned it there
-
-    const auto type = static_cast<OrthoArthroplastyType>(GetChosen(typeBox).value_or(0));
-    const auto otherType =
-        type == OrthoArthroplastyType::Hip ? OrthoArthroplastyType::Knee : OrthoArthroplastyType::Hip;
-    const bool isOtherJointPlanned = planned && ShowsJoint(otherType, *planned);
-    if (!planned || (GetOrientation(*planned) == OrthoImageOrientation::None && !isOtherJointPlanned))
-        return planned;
-    const auto isSame = [&](std::uint32_t tag, const DMFrameView& view) {
-        return view.GetCurrentImage()->GetAttributeValue(tag, Relatives::Ancestors) ==
-               planned->GetCurrentImage()->GetAttributeValue(tag, Relatives::Ancestors);
-    };
-    const auto hasOrientation = [&](const DMFrameView& view) { return GetOrientation(view) == id.imageOrientation; };
-    const auto fits = [&](const DMFrameView& view) {
-        const bool mayHaveOrientation =
-            hasOrientation(view) || (GetOrientation(view) == OrthoImageOrientation::None && ShowsJoint(type, view));
-        return !ShowsJoint(otherType, view) &&
-               (isOtherJointPlanned || (mayHaveOrientation && isSame(tag::StudyDate, view)));
-    };
-    std::vector<DMFrameView*> fitting;
-    for (View* const each : GetDocument()->GetViews())
-        if (auto* const view = dynamic_cast<DMFrameView*>(each);
-            view && !view->size().isEmpty() && view->GetCurrentImage() && fits(*view))
-            fitting.push_back(view);
-    const auto getPreference = [&](const DMFrameView* view) {
-        const auto* const frame = view->GetParentFrame();
-        return std::tuple(hasOrientation(*view), isSame(tag::StudyDate, *view), MayShow(id.side, *view),
-                          isSame(tag::StudyInstanceUID, *view), frame == planned->GetParentFrame(), view == planned,
-                          frame->GetActiveView() == view);
-    };
-    return fitting.empty() ? planned : *std::ranges::max_element(fitting, {}, getPreference);
+    if (DMFrameView* const view = GetActiveFrameView())
+        view->PlaceProsthesisTemplate(data, static_cast<int>(component));
 }
 
 void DMTemplateSelectionView::FollowSelectedTemplate() {
-    const DMFrameView* const view = GetPlannedView();
+    const DMFrameView* const view = GetActiveFrameView();
     const DMOrthoTemplateAnnotation* const selected = view ? view->GetSelectedTemplate() : nullptr;
     const auto components = GetComponents(selected);
     const bool isOther = std::exchange(followed, selected) != selected;

@@ -4,8 +4,6 @@
 #include "Platform/Windows/View.h"
 #include "StudyDataModel/Annotations/Joints/DMOrthoTemplateData.h"
 
-#include <QPointer>
-
 #include <array>
 
 class DMFrameView;
@@ -13,9 +11,8 @@ class DMOrthoTemplateAnnotation;
 class QButtonGroup;
 
 // Where the surgeon chooses a prosthesis: its kind, the direction of view, the side and the device, then a size of each
-// component, which the active viewport lays over its image. When he selects a prosthesis, on whatever monitor, what it
-// is made of is shown here, and what he chooses then is for that one. Where the image has another orientation than the
-// template, a viewport beside it or on another monitor gets it.
+// component, which the active viewport lays over its image. When he selects a prosthesis there, what it is made of is
+// shown here, and what he chooses then is for that one.
 class DMTemplateSelectionView : public platform::View, public platform::Form {
     Q_OBJECT
 
@@ -29,20 +26,17 @@ private:
     void OnUpdate(platform::View* sender, int hint, platform::Payload* payload) override;
 
     DMFrameView* GetActiveFrameView() const; // null when the active view shows no images
-    DMFrameView* GetPlannedView() const;     // whose selected template is followed; null likewise
     void FollowSelectedTemplate();
     void ShowTemplate(const DMOrthoTemplateAnnotation* selected); // null: nothing is chosen
     void ShowSizeOfOtherDevice(std::size_t component, const DMOrthoTemplateDataId& placed);
     void ShowDeviceNames(); // of the chosen type; none of them is chosen then
     void ShowSizes();       // when all else is chosen
     void PlaceTemplate(std::size_t component, int row);
-    DMFrameView* FindViewFor(const DMOrthoTemplateData& data) const; // null: no image is shown
 
     QButtonGroup* const orientations;
     QButtonGroup* const sides;
     QWidget* const details;                                                        // all but the type
     std::array<std::vector<const DMOrthoTemplateData*>, componentCount> templates; // by the rows of the lists
-    QPointer<DMFrameView> selectedIn; // where a template was clicked or placed last, if not in the active viewport
     const DMOrthoTemplateAnnotation* followed = nullptr;                  // only to be compared: it may have gone
     std::array<DMOrthoTemplateDataId, componentCount> followedComponents; // of its prosthesis
     bool isPlacing = false;

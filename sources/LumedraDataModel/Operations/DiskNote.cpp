@@ -109,11 +109,6 @@ void DiskNote::Done() const {
         LogTrace(LogLevel::Error, "A note of finished work could not be removed: " + failure.message());
 }
 
-bool DiskNote::IsDone() const {
-    std::error_code unreachable;
-    return isWritten && !fs::exists(file, unreachable) && !unreachable;
-}
-
 std::vector<DiskNote> DiskNote::FindLeft(const std::string& subject) {
     std::error_code failure;
     const fs::path folder = GetFolder(subject);

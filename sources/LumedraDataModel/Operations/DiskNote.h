@@ -20,7 +20,6 @@ public:
     const std::string& Get(const std::string& field) const; // throws when there is none
     std::string GetTime() const;                            // when it was written, as "2024-05-17 16:20"
     void Done() const;
-    bool IsDone() const; // also by another session
 
     // Those that earlier sessions have left, the oldest first. They stay as well until they are done. The user is told
     // of those that belong to somebody else.

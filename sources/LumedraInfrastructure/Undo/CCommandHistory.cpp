@@ -56,7 +56,7 @@ void CCommandHistory::RunTop(void (CCommand::*action)(), Stack& from, Stack& to)
 }
 
 std::string CCommandHistory::GetUndoText() const {
-    return CanUndo() ? FindUndone()->GetDescription() : std::string();
+    return FindUndone() ? FindUndone()->GetDescription() : std::string();
 }
 
 std::string CCommandHistory::GetRedoText() const {

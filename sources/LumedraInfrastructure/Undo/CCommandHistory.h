@@ -18,11 +18,11 @@ public:
     void Undo();
     void Redo();
 
-    bool CanUndo() const { return FindUndone() != nullptr; }
+    // Not what the user would not see.
+    bool CanUndo() const { return FindUndone() && FindUndone()->IsSeen(); }
+    bool CanRedo() const { return !redoStack.empty() && redoStack.back()->IsSeen(); }
     std::string GetUndoText() const; // empty when there is nothing to undo
     std::string GetRedoText() const;
-    bool IsUndoSeen() const { return !CanUndo() || FindUndone()->IsSeen(); }
-    bool IsRedoSeen() const { return redoStack.empty() || redoStack.back()->IsSeen(); }
     int GetCount() const { return static_cast<int>(undoStack.size()); }
     int GetRedoCount() const { return static_cast<int>(redoStack.size()); }
 

@@ -138,6 +138,11 @@ public:
 
     virtual std::function<void()> KeepShape(); // as it is now: this is what brings it back
 
+    // The stored record that it was read from, and how it would have been written then: some look different.
+    struct {
+        std::string record, rewritten;
+    } origin;
+
     virtual bool IsMovable() const { return true; }
     virtual std::string GetToolTipText() const { return {}; }
 

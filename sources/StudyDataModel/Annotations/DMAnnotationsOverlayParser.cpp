@@ -83,7 +83,7 @@ std::vector<std::string_view> DMAnnotationsOverlayParser::SplitRecords(std::stri
         text.remove_prefix(lineFeed == text.npos ? text.size() : lineFeed + 1);
         if (lineFeed != text.npos && record.ends_with('\r'))
             record.remove_suffix(1);
-        if (!record.empty())
+        if (!record.empty() && !record.starts_with("~ ")) // earlier builds named changes there
             records.push_back(record);
     }
     return records;
@@ -92,7 +92,7 @@ std::vector<std::string_view> DMAnnotationsOverlayParser::SplitRecords(std::stri
 std::vector<std::string_view> DMAnnotationsOverlayParser::SplitAnnotations(std::string_view text) {
     std::vector<std::string_view> annotations;
     for (const std::string_view record : SplitRecords(text)) {
-        if (record == "N" || IsNameRecord(record))
+        if (record == "N")
             continue;
         if (!annotations.empty() && ReadFrame(record, annotations.back()) > 0)
             annotations.back() = {annotations.back().begin(), record.end()};
@@ -104,10 +104,6 @@ std::vector<std::string_view> DMAnnotationsOverlayParser::SplitAnnotations(std::
 
 bool DMAnnotationsOverlayParser::IsForeignRecord(std::string_view record) {
     return record.starts_with('P') || record.starts_with('Q');
-}
-
-bool DMAnnotationsOverlayParser::IsNameRecord(std::string_view record) {
-    return record.starts_with("~ ");
 }
 
 std::string DMAnnotationsOverlayParser::MakeFrameRecord(int frame, std::string_view record) {
@@ -139,7 +135,7 @@ void DMAnnotationsOverlayParser::Parse(std::string_view text) {
 
 // Null for a record that stands for no annotation.
 std::unique_ptr<DMAnnotation> DMAnnotationsOverlayParser::ParseRecord(std::string_view record) {
-    if (record == "N" || IsForeignRecord(record) || IsNameRecord(record))
+    if (record == "N" || IsForeignRecord(record))
         return nullptr;
     const RecordReader read = FindReader(record);
     if (!read) {

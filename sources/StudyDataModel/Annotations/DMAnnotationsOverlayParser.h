@@ -25,7 +25,6 @@ public:
     static std::vector<std::string_view> SplitRecords(std::string_view text);
     static std::vector<std::string_view> SplitAnnotations(std::string_view text); // each with the record of its frame
     static bool IsForeignRecord(std::string_view record); // of a program that keeps its own records in the same text
-    static bool IsNameRecord(std::string_view record);    // which names changes: see StoredAnnotations
     // Such as "# 5 J 10 20 30 40": what the record before it tells, J 10 20 30 40, lies on the fifth frame alone.
     // Workstations that do not know it keep it, and show the annotation on all frames.
     static std::string MakeFrameRecord(int frame, std::string_view record);

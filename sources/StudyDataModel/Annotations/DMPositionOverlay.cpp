@@ -2,12 +2,10 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
-#include "Platform/Texts/StringTable.h"
 #include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
 #include "StudyDataModel/Images/DMFrame.h"
 #include "StudyDataModel/Images/DMVector3d.h"
 
-#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -47,14 +45,6 @@ std::array<std::string, 4> ReadLetters(const DMFrame& frame) {
         return {};
     const std::string right = orientation.substr(0, backslash), bottom = orientation.substr(backslash + 1, 2);
     return {OppositeLetters(right), right, OppositeLetters(bottom), bottom};
-}
-
-// Nobody could see it in a picture that does not tell how the patient lies.
-void AddNoteOnMirror(std::array<std::string, 4>& letters, const DMImageTransformation& transformation) {
-    constexpr unsigned mirrored = 29011;
-    constexpr std::size_t topOfViewByAngle[] = {2, 0, 3, 1};
-    if (transformation.IsFlipped() && std::ranges::all_of(letters, &std::string::empty))
-        letters[topOfViewByAngle[transformation.GetOrientationCode() % 4]] = platform::LoadString(mirrored);
 }
 
 // Texts lie to the right of their position and below it. So the labels stay away from those edges of the area that the
@@ -105,8 +95,7 @@ void DMPositionOverlay::Update(const DMFrame& frame, const RECT& imageArea,
     const LONG middleX = area.left + imageArea.Width() / 2, middleY = area.top + imageArea.Height() / 2;
     const POINT positions[] = {
         {area.left, middleY}, {area.right, middleY}, {middleX, area.top}, {middleX, area.bottom}};
-    auto letters = ReadLetters(frame);
-    AddNoteOnMirror(letters, transformation);
+    const auto letters = ReadLetters(frame);
     std::size_t edge = 0;
     for (const auto& annotation : annotations) {
         auto& label = static_cast<DMTextAnnotation&>(*annotation);

@@ -43,8 +43,9 @@ double ParseAspectRatio(const std::string& text) {
 constexpr unsigned templatesTooSmall = 3286;
 
 // What the user should hear of annotations that have just been read
-void AddMessages(const DMAnnotationsOverlay::News& news, const DMCalibrationInfo& calibration,
-                 std::vector<std::string>& messages) {
+void AddMessages(const DMAnnotationsOverlay::News& news, const DMImage& image, std::vector<std::string>& messages) {
+    DMCalibrationInfo calibration;
+    image.GetCalibration(calibration);
     for (const std::string& message : news.messages) // also about what has been there before
         if (std::ranges::find(messages, message) == messages.end())
             messages.push_back(message);
@@ -392,43 +393,27 @@ std::shared_ptr<DMAnnotationsOverlay> DMImage::GetAnnotationsOverlay() {
         annotationsOverlay =
             std::make_shared<DMAnnotationsOverlay>(RecordCoordinates(GetTransformation(), isRatioOfSpacing));
         ReadNewAnnotations();
-        annotationsOverlay->TakeUnnoticedChange(); // he sees all of it for the first time
     }
     GetPresentationState()->SetOverlay(OverlayType::Annotations, annotationsOverlay);
     return annotationsOverlay;
 }
 
-void DMImage::FollowArchive(const std::string& storedAnnotations) {
-    SetAttributeValue(tag::GraphAttribute, GetAnnotationsOverlay()->MergeInto(storedAnnotations));
-    ReadNewAnnotations();
-    SetAttributeValue(tag::GraphAttribute, storedAnnotations);
-}
-
-bool DMImage::ReadNewAnnotations() {
+void DMImage::ReadNewAnnotations() {
     if (!annotationsOverlay)
-        return false;
+        return;
     std::string records;
     GetInstanceProperty(tag::GraphAttribute, records, "");
-    DMCalibrationInfo calibration;
-    GetCalibration(calibration);
-    const auto news = annotationsOverlay->FollowArchive(records, calibration);
-    if (!news.isThere)
-        return false;
+    const auto news = annotationsOverlay->FollowArchive(records);
     CalibrateMeasurements();
-    AddMessages(news, calibration, messages);
-    return true;
+    AddMessages(news, *this, messages);
 }
 
 void DMImage::ReadUnreadableAnnotationsAgain() {
-    if (!annotationsOverlay || annotationsOverlay->GetAnnotationList().empty())
+    if (!annotationsOverlay)
         return;
-    DMCalibrationInfo calibration;
-    GetCalibration(calibration);
-    const auto news = annotationsOverlay->ReadUnreadableAgain(calibration);
-    if (!news.isThere)
-        return;
+    const auto news = annotationsOverlay->ReadUnreadableAgain();
     CalibrateMeasurements();
-    AddMessages(news, calibration, messages);
+    AddMessages(news, *this, messages);
 }
 
 void DMImage::SetOrientation(const DMImageTransformation& orientation) {
@@ -445,14 +430,6 @@ void DMImage::RestoreOrientation() {
         return;
     SetAttributeValue(tag::Transforms, *std::exchange(formerOrientation, {}));
     ShowOrientation();
-}
-
-bool DMImage::FollowOrientation(const std::string& stored) {
-    if (IsTurned() || GetAttributeValue(tag::Transforms) == stored)
-        return false;
-    SetAttributeValue(tag::Transforms, stored);
-    ShowOrientation();
-    return true;
 }
 
 void DMImage::ShowOrientation() {
@@ -668,8 +645,8 @@ DMCalibrationInfo DMImage::GetCalibrationOf(const DMMeasurementAnnotation& measu
     return calibration;
 }
 
-bool DMImage::CalibrateMeasurements() {
-    return GetAnnotationsOverlay()->ApplyCalibration(
+void DMImage::CalibrateMeasurements() {
+    GetAnnotationsOverlay()->ApplyCalibration(
         [this](const DMMeasurementAnnotation& measurement) { return GetCalibrationOf(measurement); });
 }
 

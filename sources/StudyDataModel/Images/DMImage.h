@@ -90,11 +90,9 @@ public:
     DMFrameList* GetFrameList();                 // made on first use; null without a data set
     // Read from the stored records on first use, which needs a loaded image.
     std::shared_ptr<DMAnnotationsOverlay> GetAnnotationsOverlay();
-    // Follows what others have added to the stored records and deleted there since. True when there is any.
-    bool ReadNewAnnotations();
-    void ReadUnreadableAnnotationsAgain(); // and tells again what is still missing
-    // The archive has this by now; changes of the user that are still on their way to it stay.
-    void FollowArchive(const std::string& storedAnnotations);
+    // The attributes have got the annotations that the archive has by now. What the user has changed since stays.
+    void ReadNewAnnotations();
+    void ReadUnreadableAnnotationsAgain();                // and tells again what is still missing
     void SetSeen(int frame) { seenFrames.insert(frame); } // by the user, in a viewport
     bool IsSeen(int frame) const { return seenFrames.contains(frame); }
     bool IsSeen() const { return !seenFrames.empty(); }
@@ -103,9 +101,6 @@ public:
 
     void SetOrientation(const DMImageTransformation& orientation); // of all frames
     void RestoreOrientation();                                     // as it was when the image came
-    bool IsTurned() const { return formerOrientation.has_value(); }
-    // Somebody else has stored this one. False when nothing changes; what the user has turned himself stays.
-    bool FollowOrientation(const std::string& stored);
     std::uint16_t GetRows() const;
     std::uint16_t GetColumns() const;
     void ComputeImagePlane();
@@ -136,7 +131,7 @@ public:
     bool SetCalibration(const DMCalibrationInfo& calibration); // true when it replaced another
     // That of the part of the image in which it lies, where there are several
     DMCalibrationInfo GetCalibrationOf(const DMMeasurementAnnotation& measurement) const;
-    bool CalibrateMeasurements(); // true when one had another calibration
+    void CalibrateMeasurements();
     // Slices of PET each name one that reaches to their hottest pixel: nobody could compare them by it.
     bool HasUsefulWindow() const;
     DMTransformation GetTransformation() const; // stretches the image by its pixel aspect ratio

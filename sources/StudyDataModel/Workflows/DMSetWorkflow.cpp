@@ -7,7 +7,6 @@
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 
-#include <array>
 #include <condition_variable>
 #include <mutex>
 
@@ -113,41 +112,17 @@ std::optional<std::string> DMSetWorkflow::AskForPresentValue(const QueryCriteria
     AddCriteriaToDataset(parents, request);
     AddCriteriaToDataset(criteria, request);
     const DMDicomAttribute& key = criteria.back();
-    for (const auto& answer : Ask(request)) {
+    Connect(DicomCommandKind::Query);
+    facade.LimitSilence(20s);
+    for (const auto& answer : facade.Query(request)) {
         if (answer->FindValue(key.GetTag()) != key.GetValue())
             continue;
-        for (const auto tag : {tag::PixPm, tag::PatientID, tag::PatientName})
-            if (const auto present = ReadAnswer(*answer, tag); present && !present->empty())
-                told.SetAttributeValue(tag, *present);
+        calibration = answer->FindValue(tag::PixPm).value_or("");
         if (auto value = answer->FindValue(attribute.GetTag()))
             return value;
         throw DMException(DMDicomErrorCode::COMMAND_FAILED, "");
     }
     return std::nullopt;
-}
-
-// For an image's patient, too. He belongs to studies, so an archive may refuse that.
-DMDicomCommand::Datasets DMSetWorkflow::Ask(DMDataset& request) {
-    if (criteria.front().GetValue() != GetLevelKey(level::Image))
-        return Send(request);
-    constexpr std::array patient{tag::PatientID, tag::PatientName};
-    for (const auto tag : patient)
-        request.SetValue(tag, "");
-    try {
-        return Send(request);
-    } catch (const DMException& exception) {
-        if (exception.GetErrorCode() != DMDicomErrorCode::COMMAND_FAILED)
-            throw;
-    }
-    for (const auto tag : patient)
-        request.RemoveTag(tag);
-    return Send(request);
-}
-
-DMDicomCommand::Datasets DMSetWorkflow::Send(DMDataset& request) {
-    Connect(DicomCommandKind::Query);
-    facade.LimitSilence(20s);
-    return facade.Query(request);
 }
 
 void DMSetWorkflow::Pause(std::chrono::steady_clock::duration time) const {
@@ -158,6 +133,6 @@ void DMSetWorkflow::Pause(std::chrono::steady_clock::duration time) const {
 
 void DMSetWorkflow::UpdateElement(DMDicomTreeElement& element) {
     element.SetAttribute(attribute);
-    for (const auto& [tag, value] : told.GetAttributes())
-        element.SetAttribute(value);
+    if (!calibration.empty())
+        element.SetAttributeValue(tag::PixPm, calibration);
 }

@@ -4,8 +4,7 @@
 #include "StudyDataModel/Workflows/QueryCriteria.h"
 
 // Writes an attribute of a patient, study, series or image to the archive and then sets it in the element. Takes a
-// DMMessengerSet. When that merges the values of an image, the element also gets the patient whom the archive has it
-// for by then, if it tells him.
+// DMMessengerSet.
 class DMSetWorkflow : public DMPACSWorkflow {
 public:
     using DMPACSWorkflow::DMPACSWorkflow;
@@ -19,12 +18,10 @@ private:
     std::string QueryPresentValue();
     std::string AskForPresentValue();
     std::optional<std::string> AskForPresentValue(const QueryCriteria& parents); // none: it is not there
-    DMDicomCommand::Datasets Ask(DMDataset& request);
-    DMDicomCommand::Datasets Send(DMDataset& request);
-    void Pause(std::chrono::steady_clock::duration time) const; // a cancel ends it
+    void Pause(std::chrono::steady_clock::duration time) const;                  // a cancel ends it
 
-    QueryCriteria criteria;          // the level, then the element's unique key
-    QueryCriteria ancestors;         // unique keys of its study and series, where it knows them
-    DMDicomAttribute attribute{0};   // with the value that the archive has in the end
-    DMDicomAttributesContainer told; // beside it: the calibration of annotations, and the image's patient
+    QueryCriteria criteria;        // the level, then the element's unique key
+    QueryCriteria ancestors;       // unique keys of its study and series, where it knows them
+    DMDicomAttribute attribute{0}; // with the value that the archive has in the end
+    std::string calibration;       // that the archive has beside annotations
 };

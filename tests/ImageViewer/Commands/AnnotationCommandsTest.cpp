@@ -357,6 +357,21 @@ TEST_F(AnnotationCommandsTest, WhatIsDeletedComesBackWithUndo) {
     }
 }
 
+TEST_F(AnnotationCommandsTest, UndoLeavesWhatAColleagueHasDrawnMeanwhile) {
+    Run(command::DrawLine);
+    Click({{10, 10}, {40, 10}});
+    Drag({25, 10}, {25, 20});
+    View().GetCurrentImage()->SetAttributeValue(tag::GraphAttribute, "N\r\nC 30 40 5");
+    View().GetCurrentImage()->ReadNewAnnotations();
+    for (int edits = 2; edits > 0; --edits) {
+        EXPECT_THAT(Types(), UnorderedElementsAre(AnnotationType::Line, AnnotationType::Circle));
+        CCommandHistory::Instance().Undo();
+    }
+    EXPECT_THAT(Types(), ElementsAre(AnnotationType::Circle));
+    CCommandHistory::Instance().Redo();
+    EXPECT_THAT(Types(), UnorderedElementsAre(AnnotationType::Line, AnnotationType::Circle));
+}
+
 TEST_F(AnnotationCommandsTest, OnUltrasoundALengthHasTheScaleOfTheDepthAtWhichItLiesAlsoAfterUndo) {
     const struct { const char *left, *right, *centimetres; } depths[] = {{"0", "31", "0.1"}, {"32", "63", "0.2"}};
     for (const auto& [left, right, centimetres] : depths) {

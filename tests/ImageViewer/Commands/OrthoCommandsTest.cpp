@@ -264,21 +264,6 @@ TEST_F(OrthoCommandsTest, TemplatesMakeOneProsthesisAtItsTrueSize) {
     EXPECT_THROW(View().PlaceProsthesisTemplate(cup, 2), DMException);
 }
 
-TEST_F(OrthoCommandsTest, AnotherSizeReplacesTheFormerAlsoAfterAClickBesideIt) {
-    const auto place = [this](const DMOrthoTemplateData& data, int component) {
-        View().PlaceProsthesisTemplate(data, component);
-        const auto* const prosthesis = View().GetSelectedProsthesis();
-        Click({{5, 5}});
-        EXPECT_FALSE(View().GetSelectedProsthesis());
-        return prosthesis;
-    };
-    const auto* const prosthesis = place(InstallTemplate(OrthoComponentType::Cup, 50), 0);
-    EXPECT_EQ(place(InstallTemplate(OrthoComponentType::Cup, 60), 0), prosthesis);
-    EXPECT_EQ(prosthesis->GetComponent(0)->GetTemplateData().GetDisplayName(), "60");
-    EXPECT_EQ(place(InstallTemplate(OrthoComponentType::Stem, 90, "Another one"), 1), prosthesis);
-    EXPECT_NE(place(InstallTemplate(OrthoComponentType::Cup, 70, "Another one"), 0), prosthesis) << "to compare them";
-}
-
 TEST_F(OrthoCommandsTest, AProsthesisForTheOtherSideThanTheImagesIsQuestioned) {
     const auto& leftFemur = InstallTemplate(OrthoComponentType::Femur, 70);
     const auto& largerFemur = InstallTemplate(OrthoComponentType::Femur, 80);

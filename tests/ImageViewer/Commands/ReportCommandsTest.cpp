@@ -1,6 +1,5 @@
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
-#include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/MissedMessages.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
@@ -11,7 +10,6 @@
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/Joints/DMTotalHipMeasurementAnnotation.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
-#include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 #include "Support/Desktop.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedDialogs.h"
@@ -192,36 +190,6 @@ TEST(ReportCommands, HipsThatWereMeasuredBeforeTheirImagesSidesWereCorrectedAreN
     const test::ScriptedMessageBoxes refusal{platform::IDOK};
     EXPECT_TRUE(view.OnCmdMsg(command::HipReport, 0, {}));
     EXPECT_THAT(refusal.Texts(), testing::ElementsAre(HasSubstr("right and left would be exchanged")));
-}
-
-TEST_F(ReportCommandsTest, LengthsAreNotReportedWhenAnotherReaderHasCalibratedTheImage) {
-    DMFrameView& view = station.GetView();
-    const TotalHipLandmarks landmarks{{0, 10}, {60, 10}, {10, 20}, {50, 20}, {10, 50}, {50, 50}};
-    dynamic_cast<DMAnnotationsOverlay&>(*view.GetState().GetOverlay(OverlayType::Annotations))
-        .AddAnnotation(std::make_unique<DMTotalHipMeasurementAnnotation>(landmarks, DMCalibrationInfo(1, 1)));
-    const auto calibrateElsewhere = [&](const char* calibration) {
-        DMDicomTreeElement key(level::Image);
-        key.SetAttributeValue(tag::SOPInstanceUID, image->GetAttributeValue(tag::SOPInstanceUID).value_or(""));
-        const auto observer = std::make_shared<DMLumedraDocObserver>();
-        observer->StartOperation(OperationType::SetAttributes);
-        DMPACSWorkflowProxy::Set(key, tag::PixPm, calibration, observer, {&location, nullptr, DMSelectionFilter()});
-        observer->WaitWhileRunning();
-    };
-    const test::ScriptedDialogs user({[&](Dialog& dialog) {
-        calibrateElsewhere("2\\2");
-        const test::ScriptedMessageBoxes refusal{platform::IDOK, platform::IDOK};
-        Click(dialog, platform::IDOK);
-        Click(dialog, platform::IDOK);
-        EXPECT_THAT(refusal.Texts(), testing::ElementsAre(HasSubstr("The report was not stored."),
-                                                          HasSubstr("Copy what you have written")));
-        EXPECT_TRUE(dialog.isVisible());
-        Click(dialog, platform::IDCANCEL);
-    }});
-    EXPECT_TRUE(view.OnCmdMsg(command::HipReport, 0, {}));
-    calibrateElsewhere("3\\3");
-    const test::ScriptedMessageBoxes told{platform::IDOK};
-    EXPECT_TRUE(view.OnCmdMsg(command::HipReport, 0, {}));
-    EXPECT_THAT(told.Texts(), testing::ElementsAre(HasSubstr("The report was not begun.")));
 }
 
 TEST_F(RefusedReportTest, TheUserIsToldWhichReportIsNotStored) {

@@ -2,7 +2,7 @@
 
 #include "ImageViewer/InstalledTemplate.h"
 #include "ImageViewer/ViewingStation.h"
-#include "LumedraDataModel/Operations/OtherCalibrations.h"
+#include "LumedraDataModel/Operations/SaveAnnotations.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
 #include "Platform/Commands/CommandActions.h"
@@ -42,34 +42,12 @@ protected:
         box.setCurrentText(text);
         emit box.activated(box.currentIndex());
     }
-    void ShowAnotherPelvisBeside() {
-        station.AddImages(samples::DxPelvis({.number = 2, .matrix = 64}));
-        station.Hang(1, 2);
-        station.ReceiveAll();
-    }
-
-    DMFrameView& ShowAnotherPelvisOnTheOtherMonitor() {
-        station.AddImages(samples::DxPelvis({.number = 2, .matrix = 64}));
-        const DMHangingProtocolMonitor single(true, 1, 1, true);
-        station.Hang({{single, single}, "Two monitors"});
-        secondWindow.emplace();
-        secondWindow->SetMonitorIndex(1);
-        secondWindow->SetVirtualMonitor(1);
-        secondWindow->LoadFrame(station.document);
-        secondWindow->InitialUpdate(true);
-        station.ReceiveAll();
-        return *secondWindow->findChild<DMFrameView*>();
-    }
 
     void ChooseHip() { // from the front, with the device whose cups are listed
         Choose(6501, "Hip");
         view->Control<QRadioButton>(6575)->click();
         view->Control<QRadioButton>(6591)->click();
         Choose(6520, "Brand");
-    }
-    void ChooseKnee() { // as the hip before
-        Choose(6501, "Knee");
-        Choose(6520, "Other");
     }
     void ClickOn(int list, int row) {
         auto& sizes = *view->Control<QTreeWidget>(list);
@@ -82,10 +60,9 @@ protected:
             viewport.GetState().GetTransformationWithoutAspectRatio().ImageToDisplayPoint({cup.left, cup.top});
         QTest::mouseClick(&viewport, Qt::LeftButton, {}, {place.x + 2, place.y + 2});
     }
-    std::vector<std::string> GetSizes(int list) { return GetSizes(list, *view); }
-    static std::vector<std::string> GetSizes(int list, const DMTemplateSelectionView& bar) {
+    std::vector<std::string> GetSizes(int list) {
         std::vector<std::string> sizes;
-        const auto& widget = *bar.Control<QTreeWidget>(list);
+        const auto& widget = *view->Control<QTreeWidget>(list);
         for (int row = 0; row < widget.topLevelItemCount(); ++row) {
             const QTreeWidgetItem& item = *widget.topLevelItem(row);
             sizes.push_back((item.isSelected() ? "*" : "") + item.text(0).toStdString());
@@ -95,7 +72,6 @@ protected:
 
     ViewingStation station;
     DMTemplateSelectionView* view;
-    std::optional<DMImageViewerFrameWnd> secondWindow;
 };
 
 } // namespace
@@ -184,203 +160,38 @@ TEST_F(DMTemplateSelectionViewTest, AnotherSizeCanBeUndone) {
     EXPECT_EQ(cup.GetTemplateData().GetDisplayName(), "52");
 }
 
-TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageOfItsOrientationAlsoOnAnotherMonitor) {
-    DMFrameView &frontal = ShowAnotherPelvisOnTheOtherMonitor(), &lateral = station.GetView();
-    lateral.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
-    ChooseHip();
-    ClickOn(6604, 0);
-    EXPECT_FALSE(lateral.GetSelectedProsthesis());
-    EXPECT_TRUE(frontal.GetSelectedProsthesis());
-
-    ClickOn(6604, 1);
-    CCommandHistory::Instance().Undo();
-    station.document.UpdateAllViews(nullptr, hint::UndoneOrRedone);
-    EXPECT_THAT(GetSizes(6604), ElementsAre("*50", "52")) << "as it is on that monitor";
-    QTest::mouseClick(&frontal, Qt::LeftButton, {}, {10, 10}); // on nothing
-    EXPECT_FALSE(view->Control(6604)->isVisible());
-}
-
-TEST_F(DMTemplateSelectionViewTest, AnotherSizeGoesToTheSelectedTemplateAlsoOnAnotherMonitor) {
-    DMFrameView &other = ShowAnotherPelvisOnTheOtherMonitor(), &beside = station.GetView();
-    auto& barOfOther = *secondWindow->findChild<DMTemplateSelectionView*>();
-    ChooseHip();
-    ClickOn(6604, 0);
-    const auto& plan = *beside.GetSelectedProsthesis();
-    other.PlaceProsthesisTemplate(plan.GetComponent(0)->GetTemplateData(), 0);
-    const auto& planOfOther = *other.GetSelectedProsthesis();
-    EXPECT_FALSE(beside.GetSelectedProsthesis());
-
-    ClickOn(6604, 1);
-    EXPECT_EQ(planOfOther.GetComponent(0)->GetTemplateData().GetDisplayName(), "52");
-    EXPECT_EQ(plan.GetComponent(0)->GetTemplateData().GetDisplayName(), "50");
-    EXPECT_THAT(GetSizes(6604, barOfOther), ElementsAre("50", "*52"));
-
-    ClickOnCup(beside, plan);
-    EXPECT_FALSE(other.GetSelectedProsthesis());
-    for (const auto* const bar : {view, &barOfOther})
-        EXPECT_THAT(GetSizes(6604, *bar), ElementsAre("*50", "52"));
-
-    ClickOnCup(other, planOfOther);
-    QTest::mouseClick(&beside, Qt::LeftButton, {}, {10, 10}); // on nothing
-    EXPECT_FALSE(view->Control(6604)->isVisible()) << "what is chosen next is not for the other one";
-    EXPECT_THAT(GetSizes(6604, barOfOther), ElementsAre("50", "*52"));
-}
-
-TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToAnImageOfThisDayThatDoesNotTellItsOrientationAndToNoEarlierOne) {
-    ShowAnotherPelvisBeside();
-    DMFrameView &lateral = station.GetView(0), &beside = station.GetView(1);
-    lateral.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
-    station.window->SetActiveView(&lateral);
-    ChooseHip();
-    beside.GetCurrentImage()->GetAncestor(level::Study)->SetAttributeValue(tag::StudyDate, "20100101");
-    ClickOn(6604, 0);
-    EXPECT_FALSE(beside.GetSelectedProsthesis());
-    beside.GetCurrentImage()
-        ->GetAncestor(level::Study)
-        ->SetAttributeValue(tag::StudyDate,
-                            lateral.GetCurrentImage()
-                                ->GetAttributeValue(tag::StudyDate, Relatives::Ancestors, ValueForm::Stored)
-                                .value());
-    beside.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "F");
-    QTest::mouseClick(&lateral, Qt::LeftButton, {}, {10, 10}); // on nothing
-    ChooseHip();
-    ClickOn(6604, 1);
-    EXPECT_TRUE(beside.GetSelectedProsthesis());
-}
-
-TEST_F(DMTemplateSelectionViewTest, ACupGoesToTheHipAndNotToTheKneeBesideIt) {
-    ShowAnotherPelvisBeside();
-    DMFrameView &knee = station.GetView(0), &hip = station.GetView(1);
-    knee.GetCurrentImage()->SetAttributeValue(tag::BodyPartExamined, "KNEE");
-    station.window->SetActiveView(&knee);
-    ChooseHip();
-    ClickOn(6604, 0);
-    EXPECT_FALSE(knee.GetSelectedProsthesis());
-    EXPECT_TRUE(hip.GetSelectedProsthesis());
-
-    hip.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
-    for (DMFrameView* const active : {&hip, &knee}) {
-        station.window->SetActiveView(active);
-        ClickOn(6604, 1);
-        EXPECT_FALSE(knee.GetSelectedProsthesis()) << "although it alone is of that orientation";
-    }
-}
-
-TEST_F(DMTemplateSelectionViewTest, DeleteIsNeverForAnotherTemplateThanTheOneThatWasPlacedLast) {
-    ShowAnotherPelvisBeside();
+TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheActiveImageAndAnotherSizeToItsSelectedTemplate) {
+    station.AddImages(samples::DxPelvis({.number = 2, .matrix = 64}));
+    station.Hang(1, 2);
+    station.ReceiveAll();
+    const auto getCup = [](const DMFrameView& viewport) {
+        return viewport.GetSelectedProsthesis()->GetComponent(0)->GetTemplateData().GetDisplayName();
+    };
     DMFrameView &first = station.GetView(0), &beside = station.GetView(1);
-    beside.GetCurrentImage()->SetAttributeValue(tag::BodyPartExamined, "KNEE");
     station.window->SetActiveView(&first);
     ChooseHip();
     ClickOn(6604, 0);
-    ASSERT_TRUE(first.GetSelectedProsthesis());
-    ChooseKnee();
-    ClickOn(6606, 0);
-    ASSERT_TRUE(beside.GetSelectedProsthesis());
-    station.window->GetActions().Execute(command::DeleteAnnotation);
+    EXPECT_EQ(getCup(first), "50");
+    station.window->SetActiveView(&beside);
+    EXPECT_FALSE(view->Control(6604)->isVisible()) << "nothing is selected there";
+    ChooseHip();
+    ClickOn(6604, 0);
+    ClickOn(6604, 1);
+    EXPECT_EQ(getCup(beside), "52");
     EXPECT_EQ(first.GetCurrentImage()->GetAnnotationsOverlay()->GetAnnotationCount(), 1);
-}
-
-TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageBesideThatIsOfItsOrientationAndStudy) {
-    station.AddImages(InOneStudy(
-        Join(samples::DxPelvis({.number = 2, .matrix = 64}), samples::DxPelvis({.number = 3, .matrix = 64}))));
-    station.Hang(1, 3);
-    station.ReceiveAll();
-    DMFrameView *lateral = nullptr, *frontal = nullptr, *ofOtherStudy = nullptr;
-    for (int viewport = 0; viewport < 3; ++viewport) {
-        DMFrameView& shown = station.GetView(viewport);
-        const bool isOther =
-            shown.GetCurrentImage()->GetAttributeValue(tag::StudyInstanceUID, Relatives::Ancestors) != "1.2.3";
-        (isOther ? ofOtherStudy : lateral ? frontal : lateral) = &shown;
-        shown.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, &shown == lateral ? "A\\F" : "L\\F");
-    }
-    station.window->SetActiveView(lateral);
-    ChooseHip();
-    ClickOn(6604, 0);
-    EXPECT_TRUE(frontal->GetSelectedProsthesis());
-    EXPECT_FALSE(lateral->GetSelectedProsthesis() || ofOtherStudy->GetSelectedProsthesis());
-}
-
-TEST_F(DMTemplateSelectionViewTest, TheImageThatIsToBeCalibratedFirstBecomesTheActiveOne) {
-    ShowAnotherPelvisBeside();
-    DMFrameView &lateral = station.GetView(0), &frontal = station.GetView(1);
-    lateral.GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, "A\\F");
-    frontal.GetCurrentImage()->SetAttributeValue(tag::PixPm, "0\\0");
-    station.window->SetActiveView(&lateral);
-    ChooseHip();
-    const test::ScriptedMessageBoxes refusal{platform::IDOK};
-    ClickOn(6604, 0);
-    EXPECT_THAT(refusal.Texts(), ElementsAre(HasSubstr("has not been calibrated")));
-    EXPECT_EQ(station.window->GetActiveView(), &frontal);
-}
-
-TEST_F(DMTemplateSelectionViewTest, AnotherImageBecomesActiveOnlyWhenItIsMeant) {
-    station.AddImages(
-        Join(samples::DxPelvis({.number = 2, .matrix = 64}), samples::DxPelvis({.number = 3, .matrix = 64})));
-    station.Hang(1, 3);
-    station.ReceiveAll();
-    DMFrameView &uncalibrated = station.GetView(1), &planned = station.GetView(2);
-    uncalibrated.GetCurrentImage()->SetAttributeValue(tag::PixPm, "0\\0");
-    uncalibrated.GetCurrentImage()->SetAttributeValue(tag::BodyPartExamined, "KNEE");
-    ASSERT_TRUE(QTest::qWaitForWindowActive(station.window));
-    station.window->SetActiveView(&planned);
-    ChooseHip();
-    ClickOn(6604, 0);
-    ASSERT_TRUE(planned.GetSelectedProsthesis());
-
-    ChooseKnee();
-    const test::ScriptedMessageBoxes refusal{platform::IDOK};
-    ClickOn(6606, 0);
-    EXPECT_THAT(refusal.Texts(), ElementsAre(HasSubstr("has not been calibrated")));
-    EXPECT_EQ(station.window->GetActiveView(), &uncalibrated);
-    QTest::mouseClick(&uncalibrated, Qt::LeftButton, {}, {10, 10}); // on nothing
-    EXPECT_THAT(GetSizes(6606), ElementsAre("*3")) << "it is still to be placed";
-
-    station.window->SetActiveView(&planned);
-    ChooseHip();
-    ClickOn(6604, 1);
-    ASSERT_TRUE(view->Control(6604)->hasFocus());
-    planned.OnCmdMsg(command::DeleteAnnotation, 0, {});
-    EXPECT_FALSE(view->Control(6604)->isVisible());
-    EXPECT_EQ(station.window->GetActiveView(), &planned);
-}
-
-TEST_F(DMTemplateSelectionViewTest, ATemplateGoesToTheImageOfItsSideIfThatIsSeen) {
-    station.AddImages(
-        Join(samples::DxPelvis({.number = 2, .matrix = 64}), samples::DxPelvis({.number = 3, .matrix = 64})));
-    station.Hang(1, 3);
-    station.ReceiveAll();
-    DMFrameView &right = station.GetView(0), &left = station.GetView(1), &leftFromSide = station.GetView(2);
-    for (DMFrameView* const shown : {&right, &left, &leftFromSide}) {
-        shown->GetCurrentImage()->SetAttributeValue(tag::ImageLaterality, shown == &right ? "R" : "L");
-        shown->GetCurrentImage()->SetAttributeValue(tag::PatientOrientation, shown == &leftFromSide ? "A\\F" : "L\\F");
-    }
-    ChooseHip();
-    station.window->SetActiveView(&leftFromSide);
-    ClickOn(6604, 0);
-    ASSERT_TRUE(left.GetSelectedProsthesis());
-    station.window->SetActiveView(&right);
-    ClickOn(6604, 1);
-    EXPECT_EQ(left.GetSelectedProsthesis()->GetComponent(0)->GetTemplateData().GetDisplayName(), "52");
-
-    station.window->OnCmdMsg(command::EnlargeViewport, 0, {});
-    const test::ScriptedMessageBoxes user{platform::IDNO};
-    ClickOn(6604, 0);
-    EXPECT_THAT(user.Texts(), ElementsAre(StartsWith("Side of the image: Right")));
-    EXPECT_EQ(left.GetSelectedProsthesis()->GetComponent(0)->GetTemplateData().GetDisplayName(), "52");
+    EXPECT_EQ(beside.GetCurrentImage()->GetAnnotationsOverlay()->GetAnnotationCount(), 1);
 }
 
 TEST_F(DMTemplateSelectionViewTest, ShowsNoSizesOfAProsthesisThatAnotherReaderHasReplaced) {
     ChooseHip();
     ClickOn(6604, 1);
     auto& image = *station.GetView().GetCurrentImage();
-    StoredAnnotations stored(image.GetAnnotationsOverlay()->WriteChange(""));
-    StoredAnnotation& prosthesis = stored.annotations.front();
-    std::string changed = prosthesis.record;
+    std::string changed = image.GetAnnotationsOverlay()->GetText();
+    image.GetAnnotationsOverlay()->SetKnownText(changed);
     changed.replace(changed.find("template52"), 10, "template50");
-    prosthesis = prosthesis.Change(prosthesis.record, changed, {0, "she.1", {}, {}});
-    stored.names.Add("she.1");
-    FollowArchive(image, {{tag::GraphAttribute, stored.Write()}}, station.document);
+    image.SetAttributeValue(tag::GraphAttribute, changed);
+    image.ReadNewAnnotations();
+    ShowAnnotationsAnew(image, station.document);
     EXPECT_FALSE(station.GetView().GetSelectedProsthesis());
     EXPECT_THAT(GetSizes(6604), IsEmpty());
 }

@@ -4,7 +4,6 @@
 #include "LumedraDataModel/Operations/AttributeChange.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Support/FullDisk.h"
-#include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
 
 #include <QCoreApplication>
@@ -42,17 +41,6 @@ protected:
         return values;
     }
 
-    void SendImagesOnceMore() { // as a device does
-        test::ServerProcess device({"storescu", "+sd", "+r", "-aec", archive.AeTitle(), "127.0.0.1",
-                                    std::to_string(archive.Port()), StudyFolder()});
-        ASSERT_EQ(device.WaitForEnd(), 0) << device.Output();
-    }
-    bool IsStored(const std::string& tag, const std::string& value) {
-        return std::ranges::any_of(archive.Seen("request"), [&](const auto& request) {
-            return request["service"] == "annotate" && request[tag].find(value) != std::string::npos;
-        });
-    }
-
     void GoOnWithLastSession() {
         locations.Add(std::make_unique<DMArchiveLocation>(location));
         writer.GoOnWithLastSession(locations);
@@ -74,7 +62,7 @@ TEST_F(AttributeWriterTest, ValuesAreStoredInTheirOrderAndOnlyTheNewestOfThoseTh
     EXPECT_THAT(ends, IsEmpty()) << "nobody waits for the archive";
     ASSERT_TRUE(WaitForIdle());
     EXPECT_THAT(GetStoredValues(), ElementsAre("N", "R", "Chest"));
-    EXPECT_THAT(ends, ElementsAre("N", "Y", "R", "Chest"));
+    EXPECT_THAT(ends, ElementsAre("N", "R", "Chest"));
     EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed), "R");
     EXPECT_THAT(log.errorText, IsEmpty());
 }
@@ -91,18 +79,26 @@ TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsTold) {
     EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed).value_or(""), "");
 }
 
-TEST_F(AttributeWriterTest, AnArchiveThatKeepsImagesOnlyIsNamedOnceNotForEachMeasurement) {
+TEST_F(AttributeWriterTest, AnArchiveThatKeepsImagesOnlyIsNamedOnceASession) {
+    archive.Stop();
+    for (int mark = 0; mark < 40; ++mark)
+        for (DMDicomTreeElement* const image : GetImages())
+            writer.Store(*image, tag::GraphAttribute, "N\r\nC 9 9 " + std::to_string(mark + 1), profile);
+    ASSERT_TRUE(WaitForNews(OperationNews::Error));
+    EXPECT_THAT(log.errorText, HasSubstr("as soon as"));
+    archive.Restart();
     archive.Order("fault annotate refuse");
     archive.Order("fault set refuse");
-    for (DMDicomTreeElement* const image : GetImages())
-        EXPECT_TRUE(writer.Store(*image, tag::GraphAttribute, "N", profile));
+    Store(tag::Diagnosed, "Y");
     ASSERT_TRUE(WaitForIdle());
-    ASSERT_TRUE(WaitForNews(OperationNews::Error));
-    EXPECT_THAT(log.errorText, HasSubstr("keeps images and reports only"));
-    Store(tag::Diagnosed, "Y"); // a command is answered each time
     ASSERT_TRUE(WaitForNews(OperationNews::Error, 2));
-    EXPECT_THAT(log.errorText, HasSubstr("Diagnosed"));
+    EXPECT_THAT(log.errorText, HasSubstr("keeps images and reports only"));
+    writer.Store(*GetImages()[0], tag::PixPm, "0.2\\0.2", profile);
+    ASSERT_TRUE(WaitForIdle());
+    QCoreApplication::processEvents();
     EXPECT_EQ(std::ranges::count(log.news, OperationNews::Error), 2);
+    EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed), "Y") << "as long as the session lasts";
+    EXPECT_THAT(AttributeChange::FindLeftNotes(), IsEmpty());
 }
 
 TEST_F(AttributeWriterTest, WhatAnArchiveCannotStoreIsThereAgainWhenItsImagesComeAnewInThisSession) {
@@ -118,46 +114,16 @@ TEST_F(AttributeWriterTest, WhatAnArchiveCannotStoreIsThereAgainWhenItsImagesCom
         ASSERT_TRUE(WaitForIdle());
     };
     store(tag::PixPm, "0.1\\0.1", "");
-    store(tag::GraphAttribute, "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1", "");
+    store(tag::GraphAttribute, "N\r\nL 1 2 3 4", "");
     store(tag::PixPm, "0.2\\0.2", "0.1\\0.1");
     EXPECT_EQ(reload()->GetAttributeValue(tag::PixPm), "0.2\\0.2");
     const auto annotations = reload()->GetAttributeValue(tag::GraphAttribute);
     EXPECT_THAT(annotations, testing::Optional(HasSubstr("L 1 2 3 4")));
-    store(tag::GraphAttribute, "N\r\n~ a.1 a.2", *annotations);
+    store(tag::GraphAttribute, "", *annotations);
     EXPECT_THAT(reload()->GetAttributeValue(tag::GraphAttribute).value_or(""), Not(HasSubstr("L 1 2 3 4")));
 
     EXPECT_TRUE(test::ProcessEventsUntil([] { return AttributeChange::FindLeftNotes().empty(); }))
         << "the next one knows nothing of it";
-}
-
-TEST_F(AttributeWriterTest, WhatWasPromisedToAnArchiveThatKeepsImagesOnlyIsToldByNameWhenItRefuses) {
-    archive.Stop();
-    for (DMDicomTreeElement* const image : GetImages())
-        writer.Store(*image, tag::GraphAttribute, "N", profile);
-    ASSERT_TRUE(WaitForNews(OperationNews::Error));
-    ASSERT_THAT(log.errorText, HasSubstr("as soon as"));
-    archive.Restart();
-    archive.Order("fault annotate refuse");
-    ASSERT_TRUE(WaitForNews(OperationNews::Error, 2));
-    EXPECT_THAT(log.errorText, AllOf(HasSubstr("keeps images and reports only"), HasSubstr("Sample, Sophie")));
-    EXPECT_TRUE(writer.IsIdle()) << "one message for all of them";
-    EXPECT_THAT(AttributeChange::FindLeftNotes(), IsEmpty());
-}
-
-TEST_F(AttributeWriterTest, NothingIsPromisedToAnArchiveThatIsKnownToKeepImagesOnly) {
-    DMDicomTreeElement& image = *GetImages()[0];
-    archive.Order("fault annotate refuse");
-    writer.Store(image, tag::GraphAttribute, "N", profile);
-    ASSERT_TRUE(WaitForNews(OperationNews::Error));
-    archive.Stop();
-    writer.Store(image, tag::GraphAttribute, "N", profile);
-    EXPECT_TRUE(writer.IsIdle()) << "the end of the program does not wait for it";
-    ASSERT_TRUE(test::ProcessEventsUntil([&] { return !writer.IsStoring(image, tag::GraphAttribute); }));
-    Store(tag::Diagnosed, "Y");
-    ASSERT_TRUE(WaitForNews(OperationNews::Error, 2));
-    EXPECT_THAT(log.errorText, AllOf(HasSubstr("has not stored"), HasSubstr("Diagnosed"), HasSubstr("images and")));
-    EXPECT_THAT(ends, ElementsAre("Y refused"));
-    EXPECT_THAT(AttributeChange::FindLeftNotes(), IsEmpty());
 }
 
 TEST_F(AttributeWriterTest, DiagnosedIsPromisedToAnArchiveThatLacksAnnotationsOnly) {
@@ -189,28 +155,28 @@ TEST_F(AttributeWriterTest, WhatTheArchiveRefusesIsNotSeenAsStoredInWhatHasComeA
     ASSERT_TRUE(WaitForIdle());
     EXPECT_THAT(ends, ElementsAre("Chest refused", "Y refused"));
     EXPECT_EQ(Study().GetAttributeValue(tag::StudyDescription), "Thorax");
-    EXPECT_FALSE(Study().HasAttribute(tag::Diagnosed));
+    EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed).value_or(""), "");
 }
 
 TEST_F(AttributeWriterTest, AMarkFollowsItsImageToAnotherPatient) {
     auto& image = *GetImages()[0];
-    archive.Order("fault find status 0xA700 times 2"); // it is asked again without the patient
-    writer.Store(image, tag::GraphAttribute, "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1", profile);
     DMDicomAttributesContainer move;
     move.SetAttributeValue(tag::PatientID, "OTHER");
     move.SetAttributeValue(tag::SOPInstanceUID, image.GetAttributeValue(tag::SOPInstanceUID).value_or("") + "\\");
     std::string transaction, newStudy;
     DMLumedraWorkflow::MoveImages(move, location, transaction, newStudy);
     EXPECT_NE(newStudy, "");
+    writer.Store(image, tag::GraphAttribute, "N\r\nL 1 2 3 4", profile);
     ASSERT_TRUE(WaitForIdle());
-    EXPECT_THAT(image.GetAttributeValue(tag::GraphAttribute), testing::Optional(HasSubstr("L 1 2 3 4")));
+    EXPECT_EQ(image.GetAttributeValue(tag::GraphAttribute), "N\r\nL 1 2 3 4");
+    EXPECT_THAT(log.errorText, IsEmpty());
 }
 
 TEST_F(AttributeWriterTest, AMarkWhoseImageIsGoneHoldsUpNoOtherAndIsToldOnce) {
     auto &gone = *GetImages()[0], &image = *GetImages()[1];
     workflow.DeleteImages({&gone}, profile, false);
     observer->WaitWhileRunning();
-    const std::string mark = "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1";
+    const std::string mark = "N\r\nL 1 2 3 4";
     writer.Store(gone, tag::GraphAttribute, mark, profile);
     writer.Store(image, tag::GraphAttribute, mark, profile);
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return !writer.IsStoring(image, tag::GraphAttribute); }, 2s));
@@ -219,15 +185,15 @@ TEST_F(AttributeWriterTest, AMarkWhoseImageIsGoneHoldsUpNoOtherAndIsToldOnce) {
     ASSERT_TRUE(WaitForNews(OperationNews::Error));
     EXPECT_THAT(log.errorText,
                 AllOf(HasSubstr("Sample, Sophie"), HasSubstr("annotations"), HasSubstr("does not have it any more")));
-    EXPECT_THAT(AttributeChange::FindLeftNotes(), SizeIs(1)) << "the next session looks at the other one only";
+    EXPECT_THAT(AttributeChange::FindLeftNotes(), IsEmpty());
 }
 
 // The archive has told the image anew before it had the first mark.
 TEST_F(AttributeWriterTest, MarksFromBeforeAndAfterAnImageCameAnewAreBothStored) {
     auto& image = *GetImages()[0];
     archive.Stop();
-    writer.Store(image, tag::GraphAttribute, "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1", profile);
-    writer.Store(image, tag::GraphAttribute, "N\r\nL 5 6 7 8\r\n~ =b.1\r\n~ b.1", profile);
+    writer.Store(image, tag::GraphAttribute, "N\r\nL 1 2 3 4", profile, {}, "");
+    writer.Store(image, tag::GraphAttribute, "N\r\nL 5 6 7 8", profile, {}, "");
     archive.Restart();
     ASSERT_TRUE(WaitForIdle());
     EXPECT_THAT(image.GetAttributeValue(tag::GraphAttribute),
@@ -315,49 +281,6 @@ TEST_F(AttributeWriterTest, AnArchiveThatHasMovedGetsWhatTheLastSessionCouldNotS
     EXPECT_THAT(GetStoredValues(), ElementsAre("Y"));
 }
 
-// The studies of the former archive are still on their way to its successor.
-TEST_F(AttributeWriterTest, WhatHasMovedToAnArchiveWaitsThereForItsStudy) {
-    locations.Add(std::make_unique<DMArchiveLocation>(location));
-    location.SetPort(9);
-    AttributeWriter(log).Store(Study(), tag::Diagnosed, "Y", profile);
-    archive.Order("forget");
-    archive.Order("fault find status 0x0000 times 8"); // it finds nothing, and is asked twice for each try
-    writer.GoOnWithLastSession(locations);
-    ASSERT_TRUE(test::ProcessEventsUntil([&] { return archive.Seen("answer").size() == 8; }, 40s));
-    test::ProcessEventsUntil([] { return false; }, 1s); // the last one arrives
-    EXPECT_THAT(writer.Finish(10s), IsEmpty());
-    EXPECT_THAT(GetStoredValues(), ElementsAre("Y"));
-    EXPECT_THAT(log.errorText, IsEmpty());
-}
-
-// That may take days, in which the program ends and starts again.
-TEST_F(AttributeWriterTest, WhatWaitsForAStudyThatIsToComeToItsNewArchiveIsLeftForTheNextSession) {
-    locations.Add(std::make_unique<DMArchiveLocation>(location));
-    location.SetPort(9);
-    AttributeWriter(log).Store(Study(), tag::Diagnosed, "Y", profile);
-    AttributeWriter(log).Store(Study(), tag::StudyDescription, "Chest", profile);
-    archive.Order("fault find status 0x0000"); // it finds nothing
-    for (int session = 0; session < 2; ++session) {
-        AttributeWriter formerSession(log);
-        formerSession.GoOnWithLastSession(locations);
-        const auto start = std::chrono::steady_clock::now();
-        EXPECT_THAT(formerSession.Finish(1min), SizeIs(2));
-        EXPECT_LT(std::chrono::steady_clock::now() - start, 20s) << "nobody waits for days";
-    }
-    auto fields = AttributeChange::FindLeftNotes().front().GetFields();
-    EXPECT_TRUE(AttributeChange(AttributeChange::FindLeftNotes().front()).HasMovedLately());
-    fields["Moved"] = std::to_string(std::stoi(fields["Moved"]) - 14);
-    const DiskNote old("Changes", fields);
-    EXPECT_FALSE(AttributeChange(old).HasMovedLately()) << "it will not come any more";
-    old.Done();
-
-    archive.Order("clear");
-    writer.GoOnWithLastSession(locations);
-    ASSERT_TRUE(WaitForIdle());
-    EXPECT_THAT(GetStoredValues(), ElementsAre("Y", "Chest"));
-    EXPECT_THAT(log.errorText, IsEmpty());
-}
-
 TEST_F(AttributeWriterTest, WhatADiskWithoutRoomCannotKeepIsPromisedToNobody) {
     archive.Stop();
     {
@@ -366,11 +289,8 @@ TEST_F(AttributeWriterTest, WhatADiskWithoutRoomCannotKeepIsPromisedToNobody) {
         session.Store(Study(), tag::Diagnosed, "Y", profile);
         ASSERT_TRUE(WaitForNews(OperationNews::Error));
         EXPECT_THAT(log.errorText,
-                    AllOf(HasSubstr("as soon as the archive can be reached"), HasSubstr("cannot be kept")));
-        const test::ScriptedMessageBoxes boxes{platform::IDRETRY, platform::IDCANCEL};
-        EXPECT_THAT(session.Finish(0s), IsEmpty());
-        EXPECT_THAT(boxes.Texts(), testing::Each(AllOf(HasSubstr("cannot be kept"), HasSubstr("Diagnosed"))));
-        EXPECT_THAT(boxes.Texts(), SizeIs(2));
+                    AllOf(HasSubstr("as soon as the archive can be reached"), HasSubstr("disk is full")));
+        EXPECT_THAT(session.Finish(0s), ElementsAre(AllOf(HasSubstr("Diagnosed"), HasSubstr("disk is full"))));
     }
     EXPECT_THAT(AttributeChange::FindLeftNotes(), IsEmpty());
 }
@@ -400,152 +320,12 @@ TEST_F(AttributeWriterTest, WhatWaitsForAnArchiveThatHasBeenRemovedIsToldAtTheNe
     {
         AttributeWriter lastSession(log);
         lastSession.Store(Study(), tag::Diagnosed, "Y", profile);
-        lastSession.FollowArchives(locations);
-        EXPECT_THAT(lastSession.Finish(10s), IsEmpty()) << "it is in nobody's way";
-        EXPECT_THAT(AttributeChange::FindLeftNotes(), SizeIs(1)) << "it may be entered anew";
+        EXPECT_THAT(lastSession.Finish(0s), SizeIs(1));
     }
     writer.GoOnWithLastSession(locations);
     EXPECT_THAT(log.errorText, AllOf(HasSubstr("Sample, Sophie"), HasSubstr("Diagnosed"), HasSubstr("removed")));
     EXPECT_TRUE(writer.IsIdle());
     EXPECT_THAT(AttributeChange::FindLeftNotes(), IsEmpty());
-}
-
-// A new archive gets the name, while the old one goes on under another.
-TEST_F(AttributeWriterTest, WhatWaitsStaysWithAnArchiveThatIsCalledOtherwiseByNow) {
-    auto former = std::make_unique<DMArchiveLocation>(location);
-    former->SetName("Former");
-    locations.Add(std::move(former));
-    auto successor = std::make_unique<DMArchiveLocation>(location);
-    successor->SetPort(9);
-    locations.Add(std::move(successor));
-    archive.Suspend();
-    Store(tag::Diagnosed, "Y");
-    writer.FollowArchives(locations);
-    EXPECT_THAT(writer.DescribeWaiting(), ElementsAre(HasSubstr("(archive Former)")));
-    archive.Resume();
-    ASSERT_TRUE(WaitForIdle());
-    EXPECT_THAT(GetStoredValues(), ElementsAre("Y"));
-}
-
-TEST_F(AttributeWriterTest, WhatWaitsFollowsItsArchiveAndGoesToNobodyElseAtTheFormerAddress) {
-    test::PracticeArchive atFormerAddress({.objects = {StudyFolder()}});
-    const DMArchiveLocation present = location;
-    locations.Add(std::make_unique<DMArchiveLocation>(present));
-    location.SetPort(atFormerAddress.Port());
-    auto somebodyElse = std::make_unique<DMArchiveLocation>(location);
-    somebodyElse->SetName("Somebody Else");
-    somebodyElse->SetAETitle("ELSE");
-    locations.Add(std::move(somebodyElse));
-    atFormerAddress.Suspend();
-    auto& image = *GetImages()[0];
-    Store(tag::Diagnosed, "N"); // on its way
-    Store(tag::Diagnosed, "Y");
-    Store(tag::StudyDescription, "Chest");
-    writer.Store(image, tag::GraphAttribute, "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1", profile);
-
-    writer.FollowArchives(locations);
-    Study().SetAttributeValue(tag::Diagnosed, "");
-    writer.Restore(workList, location);
-    EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed), "");
-    writer.Restore(workList, present);
-    EXPECT_EQ(Study().GetAttributeValue(tag::Diagnosed), "Y") << "the user has seen it there";
-    writer.FollowArchives(locations); // changes nothing any more
-    ASSERT_TRUE(WaitForIdle());
-    atFormerAddress.Resume();
-    EXPECT_THAT(GetStoredValues(), ElementsAre("N", "Y", "Chest"));
-    EXPECT_THAT(ends, ElementsAre("N", "Y", "Chest"));
-    EXPECT_THAT(image.GetAttributeValue(tag::GraphAttribute), testing::Optional(HasSubstr("L 1 2 3 4")));
-    EXPECT_THAT(log.errorText, IsEmpty());
-    EXPECT_THAT(AttributeChange::FindLeftNotes(), SizeIs(1)) << "the mark is looked at once more";
-    for (const auto& request : atFormerAddress.Seen("request"))
-        EXPECT_THAT(request["service"], Not(testing::AnyOf("set", "annotate")));
-}
-
-TEST_F(AttributeWriterTest, WhatADeviceHasTakenAwayBySendingAnImageOnceMoreComesBack) {
-    auto& image = *GetImages()[0];
-    locations.Add(std::make_unique<DMArchiveLocation>(location));
-    writer.Store(image, tag::GraphAttribute, "N\r\nL 1 2 3 4\r\n~ =a.1\r\nL 5 6 7 8\r\n~ =a.1\r\n~ a.1", profile);
-    writer.Store(image, tag::PixPm, "0.1\\0.1", profile, {}, "");
-    ASSERT_TRUE(WaitForIdle());
-    {
-        AttributeWriter colleague(log);
-        colleague.Store(image, tag::GraphAttribute, "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1 b.1", profile);
-        ASSERT_TRUE(test::ProcessEventsUntil([&] { return colleague.IsIdle(); }));
-        AttributeChange::FindLeftNotes().back().Done(); // on another workstation, which is off by now
-    }
-    const auto lookUntil = [&](const auto& isOver) { // as each session does at its beginning
-        archive.Order("forget");
-        AttributeWriter session(log);
-        session.GoOnWithLastSession(locations);
-        EXPECT_TRUE(session.IsStoring(image, tag::GraphAttribute));
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return isOver(session); }));
-    };
-    lookUntil([&](const auto& session) { return !session.IsStoring(image, tag::GraphAttribute); });
-
-    SendImagesOnceMore();
-    lookUntil([&](const auto&) { return IsStored("2E151069", "L 1 2 3 4") && IsStored("2E15106B", "0.1\\0.1"); });
-    EXPECT_FALSE(IsStored("2E151069", "L 5 6 7 8")) << "which a colleague has deleted";
-    EXPECT_THAT(log.errorText, IsEmpty());
-}
-
-// Else the lengths are wrong until his workstation is there again.
-TEST_F(AttributeWriterTest, MeasurementsComeBackWithTheCalibrationOfAColleague) {
-    auto& image = *GetImages()[0];
-    locations.Add(std::make_unique<DMArchiveLocation>(location));
-    const auto calibrate = [&](const std::string& size, const std::string& former) {
-        const auto known = AttributeChange::FindLeftNotes().size();
-        AttributeWriter colleague(log);
-        colleague.Store(image, tag::PixPm, size, profile, {}, former);
-        ASSERT_TRUE(test::ProcessEventsUntil([&] { return colleague.IsIdle(); }));
-        ASSERT_THAT(AttributeChange::FindLeftNotes(), SizeIs(known + 1));
-        AttributeChange::FindLeftNotes().back().Done(); // on another workstation, which is off by now
-    };
-    const auto isKnown = [](const std::string& size) {
-        return std::ranges::any_of(AttributeChange::FindLeftNotes(),
-                                   [&](const auto& note) { return note.Get("Value") == size; });
-    };
-    calibrate("0.1\\0.1", "");
-    {
-        AttributeWriter session(log);
-        session.Store(image, tag::GraphAttribute, "N\r\nL 1 2 3 4\r\n~ =a.1\r\n~ a.1", profile);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return session.IsIdle(); }));
-        EXPECT_TRUE(isKnown("0.1\\0.1"));
-    }
-    calibrate("0.2\\0.2", "0.1\\0.1");
-    {
-        AttributeWriter session(log);
-        session.GoOnWithLastSession(locations);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return isKnown("0.2\\0.2") && !isKnown("0.1\\0.1"); }));
-    }
-
-    SendImagesOnceMore();
-    archive.Order("forget");
-    AttributeWriter session(log);
-    session.GoOnWithLastSession(locations);
-    EXPECT_TRUE(test::ProcessEventsUntil(
-        [&] { return IsStored("2E151069", "L 1 2 3 4") && IsStored("2E15106B", "0.2\\0.2"); }));
-    EXPECT_FALSE(IsStored("2E15106B", "0.1\\0.1"));
-    EXPECT_THAT(log.errorText, IsEmpty());
-}
-
-// A colleague has calibrated it since.
-TEST_F(AttributeWriterTest, ACalibrationThatIsOnlyLookedAtGivesWayToAnyOther) {
-    auto& image = *GetImages()[0];
-    locations.Add(std::make_unique<DMArchiveLocation>(location));
-    writer.Store(image, tag::PixPm, "0.1\\0.1", profile, {}, "");
-    ASSERT_TRUE(WaitForIdle());
-    AttributeWriter colleague(log), session(log);
-    image.SetAttributeValue(tag::PixPm, "0.2\\0.2");
-    colleague.Store(image, tag::PixPm, "0.2\\0.2", profile, {}, "0.1\\0.1");
-    ASSERT_TRUE(test::ProcessEventsUntil([&] { return colleague.IsIdle(); }));
-    archive.Order("forget");
-    session.GoOnWithLastSession(locations);
-    session.Restore(workList, location);
-    EXPECT_EQ(image.GetAttributeValue(tag::PixPm), "0.2\\0.2");
-    archive.WaitForSeen("request", 2);
-    EXPECT_TRUE(std::ranges::none_of(archive.Seen("request"),
-                                     [](const auto& request) { return request["service"] == "annotate"; }));
-    EXPECT_THAT(log.errorText, IsEmpty());
 }
 
 TEST_F(AttributeWriterTest, ACalibrationThatTheImageHasAlreadyIsStoredByTheNextSession) {
@@ -570,23 +350,6 @@ TEST_F(AttributeWriterTest, ACalibrationThatTheImageHasAlreadyIsStoredByTheNextS
     const auto requests = archive.Seen("request");
     EXPECT_TRUE(std::ranges::any_of(
         requests, [](const auto& sent) { return sent["service"] == "annotate" && sent["2E15106B"] == "0.2\\0.2"; }));
-}
-
-// It told the name of the change beside the annotations, not in them.
-TEST_F(AttributeWriterTest, AMarkThatAnOlderVersionHasNotedIsStored) {
-    AttributeWriter(log).Store(*GetImages()[0], tag::GraphAttribute, "N\r\nL 1 2 3 4", profile);
-    const DiskNote note = AttributeChange::FindLeftNotes().back();
-    auto fields = note.GetFields();
-    note.Done();
-    auto name = fields.extract("Change 1000 ");
-    name.key() += "3f9a.1";
-    fields.insert(std::move(name));
-    DiskNote("Changes", fields);
-    GoOnWithLastSession();
-    ASSERT_TRUE(WaitForIdle());
-    EXPECT_TRUE(std::ranges::any_of(archive.Seen("request"), [](const auto& request) {
-        return request["2E151069"] == "N\r\nL 1 2 3 4\r\n~ =3f9a.1\r\n~ 3f9a.1";
-    }));
 }
 
 TEST_F(AttributeWriterTest, ACalibrationReplacesNoneThatItsReaderHasNotSeen) {

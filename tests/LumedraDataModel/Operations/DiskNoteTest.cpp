@@ -20,8 +20,6 @@ TEST(DiskNote, StaysUntilItIsDone) {
     EXPECT_EQ(left[0].GetFields(), first);
     EXPECT_EQ(left[0].GetTime().substr(0, 2), "20");
     left[0].Done();
-    EXPECT_TRUE(written[0].IsDone()) << "though by another session";
-    EXPECT_FALSE(written[1].IsDone());
     left = DiskNote::FindLeft("Tried Changes");
     ASSERT_EQ(left.size(), 1U);
     EXPECT_EQ(left[0].GetFields().at("Patient"), "Doe, John");

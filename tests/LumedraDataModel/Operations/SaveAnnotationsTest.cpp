@@ -3,8 +3,6 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
-#include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
-#include "LumedraDataModel/Operations/OtherCalibrations.h"
 #include "LumedraDataModel/Operations/SaveCalibration.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Workstation.h"
@@ -16,22 +14,21 @@
 #include "StudyDataModel/Annotations/Shapes/DMExtendedLineAnnotation.h"
 #include "StudyDataModel/Annotations/TemplateFolder.h"
 #include "StudyDataModel/Images/DMImage.h"
-#include "StudyDataModel/Images/DMImageTransformation.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
-#include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
 #include "samples/SampleStudies.h"
 
-#include <dcmtk/dcmdata/dcdatset.h>
+#include <dcmtk/dcmdata/dctk.h>
 
 #include <gmock/gmock.h>
-#include <thread>
 
 using namespace std::chrono_literals;
+using testing::AllOf;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
 
@@ -43,28 +40,11 @@ public:
     explicit Reader(const test::PracticeArchive& archive) {
         workstation.UseArchive(
             {"Practice", "127.0.0.1", archive.AeTitle(), archive.Port(), ArchiveLocationType::Archive, "", true, 0});
-        List();
-        Open();
-    }
-
-    void List() {
         if (!workstation.QueryProfile("Local All Archive") || !workstation.ExpandPatient("SAMPLE-00"))
             throw std::runtime_error("The image is not found: " + testing::PrintToString(workstation.errors));
-    }
-    void Open() {
         if (!workstation.ViewImages("1 X 1"))
             throw std::runtime_error("The image does not come: " + testing::PrintToString(workstation.errors));
     }
-    DMImageTransformation GetOrientation() { return DMImageTransformation(GetImage().GetPresentationState()); }
-    void StoreOrientation(const DMImageTransformation& orientation) {
-        auto& document = workstation.GetDocument();
-        document.GetOperations().GetAttributeWriter().Store(GetImage(), tag::Transforms,
-                                                            std::to_string(orientation.GetOrientationCode()),
-                                                            *document.GetPACSProfileManager().GetSelectedProfile());
-        ASSERT_TRUE(test::ProcessEventsUntil([&] { return IsSaved(); }));
-    }
-    DMDicomTreeElement& GetStudy() { return *GetImage().GetAncestor(level::Study); }
-    void MarkDiagnosed() { workstation.GetDocument().MarkDiagnosed(GetStudy(), true); }
 
     DMImage& GetImage() {
         return dynamic_cast<DMImage&>(*workstation.GetDocument().GetWorkList().GetSelectedImageElements().at(0));
@@ -73,22 +53,21 @@ public:
         GetImage().GetAnnotationsOverlay()->AddAnnotation(
             std::make_unique<DMExtendedLineAnnotation>(POINT{x, 0}, POINT{x, 9}, true));
     }
-    void Measure(int frame = 0) {
+    void Measure() {
         DMCalibrationInfo calibration;
         GetImage().GetCalibration(calibration);
         auto length = std::make_unique<DMLengthMeasurementAnnotation>(POINT{0, 0}, POINT{10, 0}, true);
         length->SetCalibration(calibration);
-        length->SetFrameNumber(frame);
         GetImage().GetAnnotationsOverlay()->AddAnnotation(std::move(length));
     }
     std::vector<double> GetLengths() {
         std::vector<double> lengths;
         for (const auto& annotation : GetImage().GetAnnotationsOverlay()->GetAnnotationList())
-            lengths.push_back(dynamic_cast<DMLengthMeasurementAnnotation&>(*annotation).GetLength());
+            if (const auto* const length = dynamic_cast<const DMLengthMeasurementAnnotation*>(annotation.get()))
+                lengths.push_back(length->GetLength());
         return lengths;
     }
-    bool Calibrate(double size) { return ::Calibrate(GetImage(), size, workstation.GetDocument()); }
-    void Leave() { workstation.GetDocument().GetWorkList().RemoveAllChildren(); }
+    void Calibrate(double size) { ::Calibrate(GetImage(), size, workstation.GetDocument()); }
     void Parse(const std::string& records) {
         DMAnnotationsOverlayParser parser(*GetImage().GetAnnotationsOverlay());
         parser.Parse(records);
@@ -102,12 +81,12 @@ public:
                 places.push_back(annotation->GetBoundingRect());
         return places;
     }
-    DMOrthoTemplateAnnotation& GetTemplate(int component = 0) {
+    DMOrthoTemplateAnnotation& GetTemplate() {
         const auto& annotations = GetImage().GetAnnotationsOverlay()->GetAnnotationList();
         const auto prosthesis = std::ranges::find(annotations, AnnotationType::OrthoProsthesis, &DMAnnotation::GetType);
-        return *dynamic_cast<DMOrthoProsthesisAnnotation&>(**prosthesis).GetComponent(component);
+        return *dynamic_cast<DMOrthoProsthesisAnnotation&>(**prosthesis).GetComponent(0);
     }
-    void MoveTemplate(int dx, int component = 0) { GetTemplate(component).Move(dx, 0); }
+    void MoveTemplate(int dx) { GetTemplate().Move(dx, 0); }
     void DeleteAll() {
         auto& overlay = *GetImage().GetAnnotationsOverlay();
         while (!overlay.GetAnnotationList().empty())
@@ -127,21 +106,11 @@ public:
         line.Move(newX - x, 0);
     }
     void Delete(int x) { GetImage().GetAnnotationsOverlay()->RemoveAnnotation(&GetLine(x)); }
-    bool MayPrint() { return HaveLatestMeasurements({&GetImage()}, workstation.GetDocument(), "Not printed."); }
     void BeginToSave() { SaveAnnotations(GetImage(), workstation.GetDocument()); }
     bool IsSaved() { return workstation.GetDocument().GetOperations().GetAttributeWriter().IsIdle(); }
     void Save() {
         BeginToSave();
         ASSERT_TRUE(test::ProcessEventsUntil([&] { return IsSaved(); }));
-    }
-    // As one whose request was long on its way: he has seen nothing of the others.
-    void Overwrite(const std::string& text) {
-        const auto observer = std::make_shared<DMLumedraDocObserver>();
-        observer->StartOperation(OperationType::SetAttributes);
-        const auto& profile = *workstation.GetDocument().GetPACSProfileManager().GetSelectedProfile();
-        DMPACSWorkflowProxy::Set(GetImage(), tag::GraphAttribute, text, observer,
-                                 {profile.GetArchiveLocation(), nullptr, DMSelectionFilter()});
-        observer->WaitWhileRunning();
     }
     std::vector<int> GetLines() {
         std::vector<int> lines;
@@ -181,10 +150,7 @@ protected:
 class TemplateOfTwoReadersTest : public SaveAnnotationsTest {
 protected:
     TemplateOfTwoReadersTest() {
-        DMOrthoTemplateDataId stem = cup;
-        stem.componentType = OrthoComponentType::Stem;
-        for (const auto& id : {cup, stem})
-            DMOrthoTemplateManager::GetInstance().AddTemplate(std::make_unique<DMOrthoTemplateData>(id));
+        DMOrthoTemplateManager::GetInstance().AddTemplate(std::make_unique<DMOrthoTemplateData>(cup));
         first.Calibrate(1);
         first.Parse("Y 100 200 0.000000 'X200,c,l,a,cup' 0 0 0.000000 '' 0");
         first.Save();
@@ -192,6 +158,34 @@ protected:
 };
 
 } // namespace
+
+TEST_F(TemplateOfTwoReadersTest, TheArchiveGetsARecordForEachAnnotationAndNothingElse) {
+    const auto makeImageOfHighPixels = [] {
+        auto image = samples::CrThorax({.matrix = 16}).front()();
+        image->putAndInsertString(DCM_PixelSpacing, "0.8\\0.4");
+        return image;
+    };
+    const test::PracticeArchive highPixels{
+        {.objects = {samples::Save({{makeImageOfHighPixels}}, test::SandboxFolder() / "image-of-high-pixels")}}};
+    Reader reader(highPixels);
+    const auto getStoredText = [&] {
+        return Reader(highPixels).GetImage().FindAttribute(tag::GraphAttribute)->GetValue();
+    };
+    reader.GetImage().GetAnnotationsOverlay()->AddAnnotation(
+        std::make_unique<DMLengthMeasurementAnnotation>(POINT{0, 0}, POINT{10, 5}, true));
+    reader.Parse("Y 100 200 0.000000 'X200,c,l,a,cup' 0 0 0.000000 '' 0\r\nV 10 0 0 0 0 0 0 10");
+    reader.Parse("L 1 2 3 4\r\n# 5 L 1 2 3 4");
+    reader.Save();
+    EXPECT_EQ(getStoredText(), "N\r\n"
+                               "J 0 0 10 2.5\r\n"
+                               "Y 100 200 0.000000 'X200,c,l,a,cup' 0 0 0.000000 '' 0\r\n"
+                               "V 10 0 0 0 0 0 0 10\r\n"
+                               "L 1 2 3 4\r\n"
+                               "# 5 L 1 2 3 4");
+    reader.DeleteAll();
+    reader.Save();
+    EXPECT_EQ(getStoredText(), "");
+}
 
 TEST_F(SaveAnnotationsTest, TheMarksOfTwoReadersSurvive) {
     first.Draw(1);
@@ -272,15 +266,7 @@ TEST_F(SaveAnnotationsTest, WhatBothHaveDeletedStaysDeleted) {
     EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(2, 5));
 }
 
-TEST_F(SaveAnnotationsTest, WhatSomebodyHasOverwrittenUnseenIsStoredAgain) {
-    first.Draw(1);
-    first.Save();
-    second.Overwrite("N\r\nX 12 0 12 9\r\n~ second.1");
-    EXPECT_TRUE(test::ProcessEventsUntil([&] { return first.GetLines().size() == 2; }, 20s));
-    EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(1, 12));
-}
-
-TEST_F(SaveAnnotationsTest, AnAnnotationThatTwoReadersMoveIsThereOnceWhereTheLastOneHasPutIt) {
+TEST_F(SaveAnnotationsTest, AnAnnotationThatTwoReadersHaveMovedIsThereTwiceUntilOneOfThemDeletesIt) {
     first.Draw(1);
     first.Save();
     Reader third(archive);
@@ -288,61 +274,30 @@ TEST_F(SaveAnnotationsTest, AnAnnotationThatTwoReadersMoveIsThereOnceWhereTheLas
     first.Save();
     third.Move(1, 7);
     third.Save();
-    EXPECT_THAT(third.GetLines(), ElementsAre(7));
-    EXPECT_THAT(Reader(archive).GetLines(), ElementsAre(7));
-
-    const test::ScriptedMessageBoxes user{platform::IDOK};
+    EXPECT_THAT(third.GetLines(), UnorderedElementsAre(5, 7));
+    third.Delete(5);
+    third.Save();
     first.Draw(2);
     first.Save();
     EXPECT_THAT(first.GetLines(), UnorderedElementsAre(7, 2));
-    ASSERT_TRUE(test::ProcessEventsUntil([&] { return !user.Texts().empty(); }));
-    EXPECT_THAT(user.Texts(), ElementsAre(testing::HasSubstr("Another reader has changed the same annotation")));
-
-    first.Move(7, 8); // which he has seen by now
-    first.Save();
-    third.Draw(3);
-    third.Save();
-    EXPECT_THAT(third.GetLines(), UnorderedElementsAre(8, 2, 3)) << "and nobody is told";
+    EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(7, 2));
 }
 
 TEST_F(SaveAnnotationsTest, AnAnnotationThatIsBeingMovedWhileAnotherReadersChangeComesStaysUnderTheMouse) {
     first.Draw(1);
     first.Save();
     Reader third(archive);
-    first.Move(1, 5);
+    first.Draw(5);
     first.Save();
     third.Draw(2);
     third.BeginToSave();
     third.Move(1, 7); // with the mouse button still down
+    const DMAnnotation& moved = third.GetLine(7);
     ASSERT_TRUE(test::ProcessEventsUntil([&] { return third.IsSaved(); }));
-    EXPECT_THAT(third.GetLines(), UnorderedElementsAre(2, 7));
+    EXPECT_THAT(third.GetLines(), UnorderedElementsAre(2, 5, 7));
+    EXPECT_EQ(&third.GetLine(7), &moved);
     third.Save();
-    EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(2, 7));
-    const test::ScriptedMessageBoxes user{platform::IDOK};
-    first.Draw(3);
-    first.Save();
-    EXPECT_TRUE(test::ProcessEventsUntil([&] { return !user.Texts().empty(); }));
-    EXPECT_THAT(first.GetLines(), UnorderedElementsAre(2, 7, 3));
-}
-
-TEST_F(SaveAnnotationsTest, WhatAnotherReaderHasMovedBeforeItWasDeletedIsNotThereTwiceAfterUndo) {
-    first.Draw(1);
-    first.Save();
-    Reader third(archive);
-    first.Move(1, 5);
-    first.Save();
-    auto& overlay = *third.GetImage().GetAnnotationsOverlay();
-    auto deleted = overlay.RemoveAnnotation(&third.GetLine(1));
-    third.Save();
-    EXPECT_THAT(third.GetLines(), ElementsAre(5));
-    EXPECT_FALSE(overlay.AddAnnotation(std::move(deleted)));
-    EXPECT_THAT(third.GetLines(), ElementsAre(5));
-
-    deleted = overlay.RemoveAnnotation(&third.GetLine(5));
-    third.Save();
-    EXPECT_TRUE(overlay.AddAnnotation(std::move(deleted)));
-    third.Save();
-    EXPECT_THAT(Reader(archive).GetLines(), ElementsAre(5));
+    EXPECT_THAT(Reader(archive).GetLines(), UnorderedElementsAre(2, 5, 7));
 }
 
 TEST_F(SaveAnnotationsTest, OfTwoAnnotationsThatLieOnEachOtherOneCanBeMoved) {
@@ -363,11 +318,8 @@ TEST_F(SaveAnnotationsTest, BothReadersMeasureWithTheLastCalibration) {
     second.Save();
     first.Calibrate(2);
     first.Save();
-    const test::ScriptedMessageBoxes user{platform::IDOK};
     second.Measure();
     second.Save();
-    ASSERT_TRUE(test::ProcessEventsUntil([&] { return !user.Texts().empty(); }));
-    EXPECT_THAT(user.Texts(), ElementsAre(testing::HasSubstr("Another reader has calibrated the image")));
     EXPECT_THAT(second.GetLengths(), ElementsAre(20, 20));
     second.Calibrate(3); // while a measurement is on its way
     second.Measure();
@@ -380,13 +332,11 @@ TEST_F(SaveAnnotationsTest, BothReadersMeasureWithTheLastCalibration) {
 
 TEST_F(TemplateOfTwoReadersTest, ATemplateLiesAtTheSamePlaceForAllWhenAnotherReaderHasCalibrated) {
     Reader third(archive);
-    const test::ScriptedMessageBoxes user{platform::IDOK, platform::IDOK};
     first.Calibrate(0.5);
     first.Save();
 
     third.Draw(1); // and leaves the template alone
     third.Save();
-    ASSERT_TRUE(test::ProcessEventsUntil([&] { return user.Texts().size() == 1; }));
     EXPECT_THAT(third.GetPlacesOfTemplates(), ElementsAre(RECT{90, 190, 130, 230}));
     EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), ElementsAre(RECT{90, 190, 130, 230}));
 
@@ -394,53 +344,20 @@ TEST_F(TemplateOfTwoReadersTest, ATemplateLiesAtTheSamePlaceForAllWhenAnotherRea
     first.Save();
     third.Parse("Y 300 200 0.000000 'X200,c,l,a,cup' 0 0 0.000000 '' 0"); // its head is at (320, 220)
     third.Save();
-    ASSERT_TRUE(test::ProcessEventsUntil([&] { return user.Texts().size() == 2; }));
     const auto lieAroundTheirHeads = UnorderedElementsAre(RECT{100, 200, 120, 220}, RECT{310, 210, 330, 230});
     EXPECT_THAT(third.GetPlacesOfTemplates(), lieAroundTheirHeads);
     EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), lieAroundTheirHeads);
 }
 
-TEST_F(TemplateOfTwoReadersTest, WhoeverCalibratesTakesOverWhatOthersHaveDoneBeforeTheyLeft) {
-    Reader third(archive);
-    first.MoveTemplate(50);
-    first.Save();
-    first.Leave();
-    EXPECT_TRUE(third.Calibrate(0.5));
-    third.Save();
-    const auto liesAroundItsNewJoint = ElementsAre(RECT{140, 190, 180, 230});
-    EXPECT_THAT(third.GetPlacesOfTemplates(), liesAroundItsNewJoint);
-    Reader fourth(archive);
-    EXPECT_THAT(fourth.GetPlacesOfTemplates(), liesAroundItsNewJoint);
-
-    fourth.DeleteAll();
-    fourth.Save();
-    fourth.Leave();
-    EXPECT_TRUE(third.Calibrate(1));
-    third.Save();
-    EXPECT_THAT(third.GetPlacesOfTemplates(), IsEmpty());
-    EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), IsEmpty());
-}
-
-TEST_F(TemplateOfTwoReadersTest, ATemplateThatIsMovedOrDeletedWhileAnotherReaderCalibratesIsThereOnlyOnce) {
+TEST_F(TemplateOfTwoReadersTest, ATemplateThatIsMovedWhileAnotherReaderCalibratesIsThereTwiceUntilOneOfThemDeletesIt) {
     Reader third(archive);
     first.Calibrate(0.5);
     first.Save();
-    const test::ScriptedMessageBoxes user{platform::IDOK};
     third.MoveTemplate(50);
     third.Save();
-    ASSERT_TRUE(test::ProcessEventsUntil([&] { return user.Texts().size() == 1 && third.IsSaved(); }));
-    const auto liesAroundItsNewJoint = ElementsAre(RECT{140, 190, 180, 230});
-    EXPECT_THAT(third.GetPlacesOfTemplates(), liesAroundItsNewJoint);
-    EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), liesAroundItsNewJoint);
-
-    first.Draw(1);
-    first.Save();
-    third.Calibrate(1);
+    EXPECT_THAT(third.GetPlacesOfTemplates(), UnorderedElementsAre(RECT{90, 190, 130, 230}, RECT{140, 190, 180, 230}));
+    third.DeleteAll();
     third.Save();
-    first.DeleteAll();
-    first.Save();
-    EXPECT_THAT(first.GetPlacesOfTemplates(), IsEmpty());
-    ASSERT_TRUE(test::ProcessEventsUntil([&] { return first.IsSaved(); }));
     EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), IsEmpty());
 }
 
@@ -451,12 +368,9 @@ TEST_F(TemplateOfTwoReadersTest, ATemplateThatIsSelectedWhileAnotherReaderCalibr
         first.Calibrate(size);
         first.Save();
     }
-    const test::ScriptedMessageBoxes user{platform::IDOK};
     third.Draw(1);
     third.Save();
-    ASSERT_TRUE(test::ProcessEventsUntil([&] { return user.Texts().size() == 1 && third.IsSaved(); }));
     ASSERT_THAT(third.GetPlacesOfTemplates(), testing::SizeIs(1));
-    EXPECT_TRUE(third.GetTemplate().IsSelected());
     third.MoveTemplate(50);
     third.Save();
     const auto liesAroundItsNewJoint = ElementsAre(RECT{140, 190, 180, 230});
@@ -474,111 +388,6 @@ TEST_F(TemplateOfTwoReadersTest, ATemplateThatIsSelectedWhileAnotherReaderMovesI
     EXPECT_THAT(third.GetPlacesOfTemplates(), ElementsAre(RECT{150, 200, 170, 220}));
 }
 
-TEST_F(TemplateOfTwoReadersTest, TheCupOfOneReaderAndTheStemOfAnotherAreBothAsTheyHaveLeftThem) {
-    first.DeleteAll();
-    first.Parse("Y 100 200 0.000000 'X200,c,l,a,cup' 100 300 0.000000 'X200,s,l,a,cup' 0");
-    first.Save();
-    Reader third(archive);
-    first.MoveTemplate(50);
-    first.Save();
-    const test::ScriptedMessageBoxes user{platform::IDOK};
-    third.MoveTemplate(-50, 1);
-    third.Save();
-    ASSERT_TRUE(test::ProcessEventsUntil([&] { return !user.Texts().empty(); }));
-    EXPECT_THAT(user.Texts(), ElementsAre(testing::HasSubstr("has the changes of both")));
-    first.Draw(1);
-    first.Save(); // he has seen nothing of it so far, and has lost nothing
-    Reader fourth(archive);
-    for (Reader* const reader : {&first, &third, &fourth}) {
-        EXPECT_EQ(reader->GetTemplate(0).GetPosition(), (POINT{150, 200}));
-        EXPECT_EQ(reader->GetTemplate(1).GetPosition(), (POINT{50, 300}));
-    }
-}
-
-TEST_F(TemplateOfTwoReadersTest, ACupMovedAfterACalibrationStaysWhenAnotherReaderMovesTheStem) {
-    first.DeleteAll();
-    first.Parse("Y 100 200 0.000000 'X200,c,l,a,cup' 100 300 0.000000 'X200,s,l,a,cup' 0");
-    first.Save();
-    Reader third(archive);
-    first.Calibrate(2);
-    first.MoveTemplate(50);
-    first.Save();
-    const POINT cupPlace = first.GetTemplate(0).GetPosition();
-    first.Leave();
-    const test::ScriptedMessageBoxes user{platform::IDOK, platform::IDOK};
-    third.MoveTemplate(-50, 1);
-    third.Save();
-    EXPECT_TRUE(test::ProcessEventsUntil([&] { return user.Texts().size() == 2 && third.IsSaved(); }));
-    Reader fourth(archive);
-    for (Reader* const reader : {&third, &fourth}) {
-        EXPECT_THAT(reader->GetPlacesOfTemplates(), testing::SizeIs(1));
-        EXPECT_EQ(reader->GetTemplate(0).GetPosition(), cupPlace);
-        EXPECT_EQ(reader->GetTemplate(1).GetPosition(), (POINT{55, 305})) << "its joint is where it was put";
-    }
-}
-
-TEST_F(TemplateOfTwoReadersTest, APlanThatAnotherReaderHasChangedIsSeenBeforeItIsPrinted) {
-    Reader third(archive);
-    EXPECT_TRUE(third.MayPrint());
-    third.Draw(1); // and it is not stored yet
-    first.Draw(2);
-    first.Save();
-    EXPECT_TRUE(third.MayPrint());
-    first.MoveTemplate(50);
-    first.Save();
-    const test::ScriptedMessageBoxes user{platform::IDOK};
-    EXPECT_FALSE(third.MayPrint());
-    EXPECT_THAT(user.Texts(), ElementsAre(testing::HasSubstr("changed or deleted annotations")));
-    EXPECT_THAT(third.GetPlacesOfTemplates(), ElementsAre(RECT{150, 200, 170, 220}));
-    EXPECT_TRUE(third.MayPrint());
-}
-
-TEST_F(SaveAnnotationsTest, TheFirstLengthInAnImageIsSeenByItsOtherReaderBeforeHePrintsIt) {
-    first.Measure(5);
-    first.Save();
-    const test::ScriptedMessageBoxes user{platform::IDOK};
-    EXPECT_FALSE(second.MayPrint());
-    EXPECT_THAT(user.Texts(), ElementsAre(testing::AllOf(testing::HasSubstr("Another reader has measured in the image"),
-                                                         testing::HasSubstr("frame 5 of image "))))
-        << "it may not be on the screen";
-    EXPECT_THAT(second.GetLengths(), testing::SizeIs(1));
-    EXPECT_TRUE(second.MayPrint());
-}
-
-TEST_F(SaveAnnotationsTest, WhoLacksATemplateIsNotSentToLookAtIt) {
-    first.GetImage().GetAnnotationsOverlay(); // it is on the screen
-    for (const char* const place : {"100", "120"}) {
-        second.Overwrite("N\r\nY " + std::string(place) + " 200 0.000000 'X200,c,l,a,other' 0 0 0.000000 '' 0");
-        EXPECT_TRUE(first.MayPrint()) << place;
-    }
-}
-
-TEST_F(SaveAnnotationsTest, ALengthThatHasJustAppearedByItselfIsToldBeforeItsImageIsPrinted) {
-    first.Measure();
-    first.Save();
-    second.Draw(1);
-    second.Save();
-    ASSERT_THAT(second.GetImage().GetAnnotationsOverlay()->GetAnnotationList(), testing::SizeIs(2));
-    const test::ScriptedMessageBoxes user{platform::IDOK};
-    EXPECT_FALSE(second.MayPrint());
-    EXPECT_THAT(user.Texts(), ElementsAre(testing::HasSubstr("Another reader has measured in the image")));
-    EXPECT_TRUE(second.MayPrint());
-    EXPECT_TRUE(first.MayPrint());
-    EXPECT_TRUE(Reader(archive).MayPrint());
-}
-
-TEST_F(SaveAnnotationsTest, WhatAnotherReaderHasDeletedIsNotPrintedThoughItIsSelected) {
-    first.Measure();
-    first.Save();
-    Reader third(archive);
-    third.GetImage().GetAnnotationsOverlay()->GetAnnotationList().front()->SetSelected(true);
-    first.DeleteAll();
-    first.Save();
-    const test::ScriptedMessageBoxes user{platform::IDOK};
-    EXPECT_FALSE(third.MayPrint());
-    EXPECT_THAT(third.GetLengths(), IsEmpty());
-}
-
 TEST_F(TemplateOfTwoReadersTest, WhoeverCalibratesMayPutATemplateBackWhereItWas) {
     Reader third(archive);
     third.MoveTemplate(50);
@@ -588,17 +397,14 @@ TEST_F(TemplateOfTwoReadersTest, WhoeverCalibratesMayPutATemplateBackWhereItWas)
     first.MoveTemplate(-50);
     first.Calibrate(0.5);
     first.Save();
-    const test::ScriptedMessageBoxes user{platform::IDOK};
-    third.GetTemplate().SetSelected(true);
     third.Draw(2);
     third.Save();
-    ASSERT_TRUE(test::ProcessEventsUntil([&] { return user.Texts().size() == 1 && third.IsSaved(); }));
     EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), ElementsAre(RECT{90, 190, 130, 230}));
 }
 
 TEST_F(TemplateOfTwoReadersTest, AnImageCanBeCalibratedWithoutItsArchive) {
     archive.Order("fault find status 0xA700 times 1");
-    EXPECT_TRUE(first.Calibrate(0.5));
+    first.Calibrate(0.5);
     first.Save();
     EXPECT_THAT(Reader(archive).GetPlacesOfTemplates(), ElementsAre(RECT{90, 190, 130, 230}));
 }
@@ -606,7 +412,12 @@ TEST_F(TemplateOfTwoReadersTest, AnImageCanBeCalibratedWithoutItsArchive) {
 TEST_F(TemplateOfTwoReadersTest, ANewerCalibrationStaysAndIsTold) {
     second.Measure(); // with that which he has seen
     const test::ScriptedMessageBoxes user{platform::IDOK};
-    EXPECT_FALSE(second.Calibrate(3));
-    EXPECT_THAT(user.Texts(), ElementsAre(testing::HasSubstr("Yours was not taken")));
-    EXPECT_TRUE(second.Calibrate(3));
+    second.Calibrate(3);
+    second.Save();
+    ASSERT_TRUE(test::ProcessEventsUntil([&] { return !user.Texts().empty(); }));
+    EXPECT_THAT(user.Texts(), ElementsAre(AllOf(HasSubstr("calibration"), HasSubstr("somebody else"))));
+    EXPECT_THAT(second.GetLengths(), ElementsAre(10));
+    second.Calibrate(3);
+    second.Save();
+    EXPECT_THAT(Reader(archive).GetLengths(), ElementsAre(30));
 }

@@ -109,8 +109,9 @@ TEST_F(AnnotationsTest, SomeRecordsStandForNothing) {
 
 TEST_F(AnnotationsTest, RecordsArePartedByLineEndsOfAnyKind) {
     const std::string written = "N\r\nL 1 2 30 40\r\nJ 5 6 70 80";
-    for (const char* text : {"N\r\nL 1 2 30 40\r\nJ 5 6 70 80", "\r\nL 1 2 30 40\r\nJ 5 6 70 80\r\n",
-                             "N\nL 1 2 30 40\nJ 5 6 70 80", "L 1 2 30 40\n\n\r\nJ 5 6 70 80"})
+    for (const char* text :
+         {"N\r\nL 1 2 30 40\r\nJ 5 6 70 80", "\r\nL 1 2 30 40\r\nJ 5 6 70 80\r\n", "N\nL 1 2 30 40\nJ 5 6 70 80",
+          "L 1 2 30 40\n\n\r\nJ 5 6 70 80", "N\r\nL 1 2 30 40\r\n~ =a.1\r\nJ 5 6 70 80\r\n~ a.1"})
         EXPECT_EQ(Rewrite(text), written) << text;
 }
 
@@ -160,7 +161,7 @@ TEST_F(AnnotationsTest, AnAnnotationOfAMovieStaysOnItsFrame) {
 
 TEST_F(AnnotationsTest, WhatTheReaderLeavesAloneIsWrittenAsItWasRead) {
     const std::string stored = "\r\nX 1 2 3 4\r\n@ 10 20 30.9 5 0.5\r\nB 1 2 3 4\r\n# 5 B 1 2 3 4";
-    overlay.FollowArchive(stored, {});
+    overlay.FollowArchive(stored);
     EXPECT_EQ(Write(), "N" + stored);
     overlay.GetAnnotationList().front()->Move(1, 1);
     EXPECT_EQ(Write().substr(0, 14), "N\r\nX 4 5 2 3\r\n");

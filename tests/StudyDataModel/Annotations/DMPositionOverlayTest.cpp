@@ -7,7 +7,6 @@
 
 #include <gmock/gmock.h>
 
-using testing::Each;
 using testing::ElementsAre;
 using testing::ThrowsMessage;
 
@@ -53,17 +52,6 @@ TEST(DMPositionOverlay, LettersTellWhereTheEdgesLie) {
     DMImage notLoaded;
     EXPECT_THAT([] { DMPositionOverlay(DMFrame(), {}, {}); }, invalid);
     EXPECT_THAT([&] { DMPositionOverlay({&notLoaded, 1}, {}, {}); }, invalid);
-}
-
-TEST(DMPositionOverlay, AMirroredImageWithoutLettersSaysSoAtTheTopOfTheView) {
-    const auto lies = LoadedImage({{tag::PatientOrientation, "L\\F"}}), unknown = LoadedImage({});
-    const DMFrame frame(unknown.get(), 1);
-    EXPECT_EQ(GetTexts(DMPositionOverlay({lies.get(), 1}, {}, {0, true})),
-              (std::vector<std::string>{"R", "L", "H", "F"}));
-    EXPECT_THAT(GetTexts(DMPositionOverlay(frame, {}, {90, false})), Each(""));
-    EXPECT_THAT(GetTexts(DMPositionOverlay(frame, {}, {0, true})), ElementsAre("", "", "Mirrored", ""));
-    EXPECT_THAT(GetTexts(DMPositionOverlay(frame, {}, {90, true})), ElementsAre("Mirrored", "", "", ""));
-    EXPECT_THAT(GetTexts(DMPositionOverlay(frame, {}, {180, true})), ElementsAre("", "", "", "Mirrored"));
 }
 
 // Left, right, top and bottom label: each keeps clear of what the view shows at its right and at its bottom.

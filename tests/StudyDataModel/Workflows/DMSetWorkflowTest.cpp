@@ -77,9 +77,6 @@ TEST_F(DMSetWorkflowTest, AValueThatOthersMayHaveChangedIsMergedWithTheirs) {
     EXPECT_EQ(image.GetAttributeValue(tag::GraphAttribute), "öü");
     EXPECT_THAT(Set(image, tag::GraphAttribute, "", add("ü"))->errors, IsEmpty());
     EXPECT_THAT(GetStored(), IsEmpty()) << "the archive has it";
-    archive.Order("fault find status 0xA900 times 1");
-    EXPECT_THAT(Set(image, tag::GraphAttribute, "", add("ä"))->errors, IsEmpty())
-        << "not every archive tells an image's patient";
 }
 
 // Others may have stored something there.

@@ -115,16 +115,15 @@ bool DMOrthoTemplateAnnotation::IsCalibratedInLength() const {
 
 void DMOrthoTemplateAnnotation::BeginRotation() {
     startAngle = GetAngle();
-    pivot = GetPlace(data.GetOutline().rotationPoint.has_value());
     const DMVector2d pixel = GetCalibration().GetPixelSize();
-    startOffset = DMVector2d((position.x - pivot.x) * pixel.x, (position.y - pivot.y) * pixel.y);
+    startOffset = DMVector2d((position.x - static_cast<float>(centre.x)) * pixel.x,
+                             (position.y - static_cast<float>(centre.y)) * pixel.y);
     SetOutlined(false);
 }
 
 void DMOrthoTemplateAnnotation::Rotate(POINT anchor, POINT current) {
     const DMCalibrationInfo& calibration = GetCalibration();
-    const POINT middle = PointFToPoint(pivot);
-    const double radians = calibration.Measure(middle, anchor).SignedAngle(calibration.Measure(middle, current));
+    const double radians = calibration.Measure(centre, anchor).SignedAngle(calibration.Measure(centre, current));
     const auto degrees = static_cast<float>(radians * 180 / std::numbers::pi);
     // Behind the mirror it turns the other way.
     float angle = startAngle + (turn.IsMirrored() ? -degrees : degrees);
@@ -135,13 +134,11 @@ void DMOrthoTemplateAnnotation::Rotate(POINT anchor, POINT current) {
     const DMVector2d pixel = calibration.GetPixelSize();
     DMVector2d offset = startOffset;
     offset.Rotate(radians);
-    position = {static_cast<float>(pivot.x + offset.x / pixel.x), static_cast<float>(pivot.y + offset.y / pixel.y)};
+    position = {static_cast<float>(centre.x + offset.x / pixel.x), static_cast<float>(centre.y + offset.y / pixel.y)};
     RebuildPolygonPoints();
 }
 
 void DMOrthoTemplateAnnotation::EndRotation() {
-    if (data.GetOutline().rotationPoint)
-        UpdateCentre(); // which has gone round it
     SetOutlined(DMFrameViewSetting::GetCurrent().overlayOutlining);
 }
 

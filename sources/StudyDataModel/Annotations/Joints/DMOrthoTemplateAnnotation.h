@@ -10,8 +10,8 @@ class DMOrthoProsthesisAnnotation;
 // The outline of one component of a prosthesis as it lies on an image, at its true size. The user moves it and turns
 // it.
 //
-// Whatever else changes, its point of rotation stays where the user has put it on the joint, or its centre when it has
-// none.
+// With another size or calibration, its point of rotation stays where the user has put it on the joint, or its centre
+// when it has none.
 class DMOrthoTemplateAnnotation : public DMMeasurementAnnotation {
 public:
     DMOrthoTemplateAnnotation(DMOrthoProsthesisAnnotation& owner, DMOrthoTemplateData templateData, bool mirrored);
@@ -32,7 +32,7 @@ public:
     // Without a length unit the size is not known: the template is neither shown nor hit.
     bool IsCalibratedInLength() const;
 
-    // The user drags the template round with the mouse, from the anchor to the current point.
+    // The user drags the template round its centre with the mouse, from the anchor to the current point.
     void BeginRotation();
     void Rotate(POINT anchor, POINT current);
     void EndRotation();
@@ -63,6 +63,5 @@ private:
     POINT centre; // of the outline when it was placed
     // When the user began to turn it.
     float startAngle = 0;
-    PointF pivot;
-    DMVector2d startOffset; // from the pivot, in millimetres: the image may be calibrated anew meanwhile
+    DMVector2d startOffset; // from the centre, in millimetres: the image may be calibrated anew meanwhile
 };
