@@ -3,11 +3,9 @@
 #include "ImageViewer/Views/SeriesStatus.h"
 #include "ImageViewer/Views/ShownFrame.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/Hanging/AuxiliarySeries.h"
-#include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
-#include "LumedraDataModel/Hanging/MatchingProtocols.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
+#include "LumedraDataModel/Hanging/UnseenImages.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
@@ -25,41 +23,6 @@ bool Confirms(const std::string& question) {
                                      .defaultIsNo = true}) == platform::IDYES;
 }
 
-bool IsSeen(const DMDicomTreeElement& element) {
-    const auto* const image = dynamic_cast<const DMImage*>(&element);
-    return image && image->IsSeen();
-}
-
-bool IsAnySeen(const DMDicomTreeElement& series) {
-    return std::ranges::any_of(series.GetChildren(), [](const auto& image) { return IsSeen(*image); });
-}
-
-// Also in another series: the head beside the spine is missed, and thinner slices of the same are not.
-bool IsOfSeenKind(const DMDicomTreeElement& series) {
-    return std::ranges::any_of(series.GetParent()->GetChildren(), [&](const auto& other) {
-        return IsAnySeen(*other) && !IsAuxiliary(*other) &&
-               other->GetAttributeValue(tag::Modality) == series.GetAttributeValue(tag::Modality) &&
-               AreOfOneBodyPart(*other, series);
-    });
-}
-
-// Without those that nobody misses
-std::size_t CountUnseenImages(const DMDicomTreeElement& study, const DMDisplaySetManager& opened) {
-    std::size_t count = opened.CountMissingImages(study) + opened.CountUnseenRadiographs(&study);
-    for (const auto& series : study.GetChildren()) {
-        const bool isReadOneByOne = IsRadiograph(*series) || CountScintigrams(*series) > 0;
-        const bool isOpened = !opened.GetExpectedImages(*series).empty();
-        const bool isCounted =
-            isOpened && (IsRadiograph(*series) || IsAnySeen(*series) || opened.CountMissingImages(*series) > 0);
-        if (isCounted || !IsMissed(*series) || HasModality(*series, {"OT", "DOC", "PR", "KO", "SR"}) ||
-            (!isReadOneByOne && IsOfSeenKind(*series)))
-            continue;
-        count += static_cast<std::size_t>(
-            std::ranges::count_if(series->GetChildren(), [](const auto& image) { return !IsSeen(*image); }));
-    }
-    return count;
-}
-
 std::string Count(std::size_t count, const char* one, const char* several) {
     return count == 1 ? std::string("1 ") + one : std::to_string(count) + " " + several;
 }
@@ -74,7 +37,7 @@ std::string DescribeNews(const StudyNews& news, std::size_t unseen) {
     if (const auto count = news.imagesWithOtherSide.size(); count > 0)
         parts.push_back("the side of " + Count(count, "image", "images") + " was corrected");
     if (unseen > 0)
-        parts.push_back(Count(unseen, "image has", "images have") + " not been shown");
+        parts.push_back(Count(unseen, "image or series has", "images or series have") + " not been shown");
     std::string text;
     for (const auto& part : parts)
         text += text.empty() ? part : (&part == &parts.back() ? ", and " : ", ") + part;
@@ -131,7 +94,8 @@ bool ConfirmsMark(DMDicomTreeElement& study, DMLumedraDoc& document, StudyNews& 
         text += "This is the prior study of " + DescribeStudyDate(study, opened) + ". ";
     if (news.newOwner)
         text += "This study belongs to " + news.newOwner->Describe() + " now. ";
-    text += DescribeNews(news, CountUnseenImages(study, opened));
+    const auto unseen = FindUnseenImages(study, opened);
+    text += DescribeNews(news, unseen.areWorthAQuestion ? unseen.count : 0);
     const platform::WeakPointer<DMDicomTreeElement> asked(&study);
     if (text.empty() || Confirms(text + "Mark it all the same?"))
         return true;

@@ -10,6 +10,7 @@
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraDataModel/Hanging/SortDisplaySets.h"
+#include "LumedraDataModel/Hanging/UnseenImages.h"
 #include "LumedraDataModel/Settings/Viewing/DMDicomOverlayConfigurationList.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraDataModel/ViewPayloads.h"
@@ -424,8 +425,12 @@ DMDisplaySet* DMFrameViewBase::FindMissedSeries() const {
 }
 
 void DMFrameViewBase::Fit() {
-    const auto fit = [](DMFrameViewBase& view) { view.state.Fit(); };
+    const auto fit = [](DMFrameViewBase& view) {
+        view.hasOwnScale = true;
+        view.state.Fit();
+    };
     DoWithOthers(FindFollowers(), fit, fit);
+    FitMammogramsAlike(GetLumedraDocument());
 }
 
 void DMFrameViewBase::PanBy(POINT distance) {
@@ -506,6 +511,7 @@ bool DMFrameViewBase::ShowFrame() {
         return true;
     }
     LeaveFrame();
+    hasOwnScale = false;
     if (const DMFrame* const frame = GetFrameList().GetCurrentFrame())
         TakeFrame(*frame);
     else
@@ -557,11 +563,11 @@ void DMFrameViewBase::MarkSeen() {
     DMImage* const image = frame.GetImage();
     if (!image || image->IsSeen(frame.GetFrameNumber()))
         return;
-    const auto& displaySets = GetLumedraDocument().GetDisplaySets();
-    const bool isRadiograph = DMDisplaySetManager::IsUnseenRadiograph(frame);
-    const auto unseen = displaySets.GetUnseenStacks();
+    const DMDicomTreeElement& series = *image->GetParent();
+    const bool isFirstOfSeries = !IsAnySeen(series);
     image->SetSeen(frame.GetFrameNumber());
-    if (GetLumedraDocument().AreImagesShown() && (isRadiograph || unseen != displaySets.GetUnseenStacks()))
+    if (GetLumedraDocument().AreImagesShown() &&
+        (isFirstOfSeries || !frame.IsStackModality() || CountScintigrams(series) > 0))
         GetLumedraDocument().UpdateAllViews(nullptr, hint::PresentationOutdated); // they tell what is left
 }
 

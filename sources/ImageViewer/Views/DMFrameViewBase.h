@@ -88,7 +88,8 @@ public:
     void StepBySeries(int count) override;
     void StayHere(); // he works on this frame: images that arrive don't take its place
     static void MarkShownImagesSeen(DMLumedraDoc& document); // he goes on from what all viewports show now
-    void Fit();
+    void Fit(); // also beside other mammograms, until another image is shown
+    bool HasOwnScale() const { return hasOwnScale; }
     void PanBy(POINT distance);
     void ZoomAbout(float factor, POINT point);
     void ChangeWindowLevel(double centre, double width); // an impossible one changes nothing
@@ -185,6 +186,7 @@ private:
     DMHangingProtocolMonitorViewPort viewPort;
     std::optional<ViewportPlace> place; // none: the hanging protocol does not have it
     std::optional<DMFrame> firstFrame;  // to begin with; none: the first one in its order
+    bool hasOwnScale = false;           // the user has fitted the image
     bool hasNavigated = false;          // the user has chosen what he wants to see here
     bool isAtBeginning = false;         // of a series that he has chosen: it begins with whatever comes first in it
     bool isActive = false;

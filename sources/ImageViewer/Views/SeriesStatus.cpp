@@ -3,43 +3,17 @@
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraDataModel/Hanging/RawMammogram.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
+#include "LumedraDataModel/Hanging/UnseenImages.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Images/Slice.h"
 
 namespace {
-
-std::string DescribeUnseenStacks(const DMDisplaySetManager& opened) {
-    struct Kind {
-        std::string name;
-        int furtherStacks; // beside those that were seen
-    };
-    std::vector<Kind> kinds;
-    const auto ofUnseenKinds = opened.GetDisplaySetsOfUnseenKinds();
-    for (const auto* const displaySet : opened.GetUnseenStacks()) {
-        const DMDicomTreeElement& series = *displaySet->GetSeries();
-        const bool isFurther = std::ranges::find(ofUnseenKinds, displaySet) == ofUnseenKinds.end();
-        if (isFurther && !IsMissed(series))
-            continue;
-        const std::string name =
-            series.GetAttributeValue(tag::Modality).value_or("") + " " + DescribeStudyDate(series, opened);
-        auto kind = std::ranges::find(kinds, name, &Kind::name);
-        if (kind == kinds.end())
-            kind = kinds.insert(kind, {name, 0});
-        kind->furtherStacks += isFurther ? 1 : 0;
-    }
-    std::string text;
-    for (const Kind& kind : kinds)
-        text += (text.empty() ? "" : ", ") + kind.name +
-                (kind.furtherStacks > 0 ? " (" + std::to_string(kind.furtherStacks) + " series)" : "");
-    return text;
-}
 
 std::size_t CountComments(const DMDicomTreeElement& study) {
     std::size_t count = 0;
@@ -109,8 +83,6 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
     hasSeveralPhases = HasSeveral(&Weighting::phase, weightings);
     if (!isLoading)
         unloadedSeries = displaySets.GetUnloadedDisplaySets().size();
-    if (!document.AreImagesShown())
-        return;
-    unseenImages = displaySets.CountUnseenRadiographs();
-    unseenStacks = DescribeUnseenStacks(displaySets);
+    if (document.AreImagesShown())
+        notShown = DescribeUnseenImages(displaySets);
 }

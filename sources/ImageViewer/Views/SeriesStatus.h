@@ -30,6 +30,5 @@ struct SeriesStatus {
     bool isLoading = false;         // so the missing images may still come
     std::string missingReason;      // why the first of them could not be had: a thousand reasons would hide the picture
     std::size_t unloadedSeries = 0; // of all that were chosen: those that could not be had at all
-    std::size_t unseenImages = 0;   // radiographs that no viewport has shown yet, when all have come
-    std::string unseenStacks; // when all have come: "CT 24-12-2026 (2 series), MR 02-03-2025", where none was seen
+    std::string notShown;           // "3": radiographs and series of all that is opened, when all have come
 };

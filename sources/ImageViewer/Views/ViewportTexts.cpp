@@ -31,12 +31,11 @@
 
 namespace {
 
-constexpr unsigned sizesAtDetector = 6227, imagesNotShownText = 6230, studyText = 6231, seriesNotLoadedText = 6232,
-                   nameInImageText = 6235, stacksNotShownText = 6237, undatedStudiesText = 6239,
-                   otherPatientsOfStudyText = 6241, timeTakenText = 6242, commentsText = 6244, leftSideText = 6245,
-                   rightSideText = 6246, newerStudyText = 6247, hipsExchangedText = 6248,
-                   prosthesisOnOtherSideText = 6249, compressedWithLossText = 6250, magnifiedText = 6255,
-                   incomparableCountsText = 6257;
+constexpr unsigned sizesAtDetector = 6227, studyText = 6231, seriesNotLoadedText = 6232, nameInImageText = 6235,
+                   notShownText = 6237, undatedStudiesText = 6239, otherPatientsOfStudyText = 6241,
+                   timeTakenText = 6242, commentsText = 6244, leftSideText = 6245, rightSideText = 6246,
+                   newerStudyText = 6247, hipsExchangedText = 6248, prosthesisOnOtherSideText = 6249,
+                   compressedWithLossText = 6250, magnifiedText = 6255, incomparableCountsText = 6257;
 constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, identity{-11, RGB(0xff, 0xff, 0xff)},
     warning{-11, RGB(0xff, 0xb0, 0x30)};
 
@@ -247,10 +246,8 @@ void ViewportTexts::AddWarnings(const SeriesStatus& status) {
                                           {std::to_string(status.missingImages)}));
     if (status.unloadedSeries > 0)
         addWarning(platform::FormatString(seriesNotLoadedText, {std::to_string(status.unloadedSeries)}));
-    if (status.unseenImages > 0)
-        addWarning(platform::FormatString(imagesNotShownText, {std::to_string(status.unseenImages)}));
-    if (!status.unseenStacks.empty())
-        addWrapped(platform::FormatString(stacksNotShownText, {status.unseenStacks}));
+    if (!status.notShown.empty())
+        addWarning(platform::FormatString(notShownText, {status.notShown}));
     if (!status.newerStudy.empty())
         addWarning(platform::FormatString(newerStudyText, {status.newerStudy}));
     if (status.undatedStudies > 0)

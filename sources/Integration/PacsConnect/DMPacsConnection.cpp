@@ -223,8 +223,6 @@ void DMPacsConnection::ShowResult() {
 void DMPacsConnection::ShowImages() {
     if (showWorkList)
         return;
-    if (relevantPriors)
-        document.GetHanging().SelectHangingProtocolWithPrior();
     platform::RunApplicationCommand(command::ViewImages);
     if (!document.AreImagesShownOrComing())
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "The study has no images that can be shown.\n");
@@ -259,8 +257,8 @@ void DMPacsConnection::AddToOpenStudies() {
 void DMPacsConnection::SelectProtocolForAll() {
     if (AreStudiesOfOneKind(document.GetWorkList()))
         return;
-    if (const auto* const grid = ChooseGridForAll(document.GetHanging().FindMatchingHangingProtocols(true),
-                                                  document.GetWorkList(), document.GetMonitorManager()))
+    if (const auto* const grid = ChooseGrid(document.GetHanging().FindMatchingHangingProtocols(true),
+                                            document.GetWorkList(), document.GetMonitorManager()))
         document.GetHangingProtocolManager().SelectHangingProtocol(grid->GetName());
 }
 

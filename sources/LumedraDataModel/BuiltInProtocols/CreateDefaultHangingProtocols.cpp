@@ -13,8 +13,6 @@ namespace {
 
 using OverlayConfigurations = DMVectorManager<DMDicomOverlayConfiguration>;
 
-const std::string plainGrid = "1 X 1";
-
 // Makes protocols from their drawings.
 class ProtocolBuilder {
 public:

@@ -2,10 +2,14 @@
 
 #include "LumedraInfrastructure/Values/DMVectorManager.h"
 
+#include <string>
+
 class DMDicomOverlayConfiguration;
 class DMHangingProtocol;
 class DMHangingProtocolManager;
 class DMWindowLevelManager;
+
+inline const std::string plainGrid = "1 X 1"; // the first one for studies that no other protocol is meant for
 
 // Adds the built-in hanging protocols; one whose name is taken is left out. Their viewports refer to the overlay
 // configurations, found by name, and take copies of the window presets. The plain grids fill every usable monitor.

@@ -2,13 +2,14 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
-#include "Platform/Texts/TextCase.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Images/ExaminationRecord.h"
 
 #include <set>
 
 namespace {
+
+constexpr std::size_t few = 3;
 
 std::string GetValue(const DMDicomTreeElement& image, std::uint32_t tag) {
     return image.GetAttributeValue(tag).value_or("");
@@ -22,7 +23,6 @@ bool IsEnhanced(const DMDicomTreeElement& image) {
 }
 
 bool HasFewSlices(const DMDicomTreeElement::Children& images) {
-    constexpr std::size_t few = 3;
     return images.size() <= few && std::ranges::none_of(images, [](const auto& image) { return IsEnhanced(*image); });
 }
 
@@ -50,17 +50,7 @@ bool AreAtOnePlace(const DMDicomTreeElement::Children& images) {
     });
 }
 
-// As scanners and their users call them. Not every archive tells that, but the images do.
-bool IsCalledLocalizer(const DMDicomTreeElement& series) {
-    constexpr std::string_view names[] = {"LOCALI", "LOCATOR", " LOC ",    "SCOUT",
-                                          "SURVEY", "SURVIEW", "TOPOGRAM", "SCANOGRAM"};
-    const auto description =
-        series.GetChildren().front()->GetAttributeValue(tag::SeriesDescription, Relatives::Ancestors);
-    const std::string name = " " + platform::ToUpper(description.value_or("")) + " ";
-    return std::ranges::any_of(names, [&](std::string_view part) { return name.find(part) != name.npos; });
-}
-
-bool IsTypedLocalizer(const DMDicomTreeElement& series) {
+bool IsLocalizer(const DMDicomTreeElement& series) {
     return GetValue(*series.GetChildren().front(), tag::ImageType).find("LOCALIZER") != std::string::npos;
 }
 
@@ -74,15 +64,14 @@ bool LooksAuxiliary(const DMDicomTreeElement& series) {
     const auto& images = series.GetChildren();
     if (images.empty() || images.size() > mostImages)
         return images.empty();
-    return HasFewSlices(images) || IsCalledLocalizer(series) || HasScreenCaptures(series) || IsTypedLocalizer(series) ||
-           FindPlanes(images).size() > 1 || AreAtOnePlace(images);
+    return HasFewSlices(images) || HasScreenCaptures(series) || IsLocalizer(series) || FindPlanes(images).size() > 1 ||
+           AreAtOnePlace(images);
 }
 
 // An MR study may have been made for slices in several planes, or at one place: of bile ducts, of a beating heart.
 bool IsOfOwnUse(const DMDicomTreeElement& series) {
     constexpr std::size_t planesOfLocalizers = 3;
-    return HasModality(series, {"MR"}) && !series.GetChildren().empty() && !HasScreenCaptures(series) &&
-           !IsCalledLocalizer(series) && !IsTypedLocalizer(series) &&
+    return HasModality(series, {"MR"}) && !series.GetChildren().empty() && !IsLocalizer(series) &&
            FindPlanes(series.GetChildren()).size() < planesOfLocalizers;
 }
 
@@ -92,26 +81,23 @@ bool IsWorkedOutFromImages(const DMDicomTreeElement& series) {
     return HasModality(series, {"SEG", "REG", "RTDOSE", "RTPLAN", "RTSTRUCT"});
 }
 
-bool HasExaminationRecord(const DMDicomTreeElement& series) {
-    return HasScreenCaptures(series) && std::ranges::any_of(series.GetChildren(), [](const auto& element) {
-               const auto* const image = dynamic_cast<const DMImage*>(element.get());
-               return image && IsExaminationRecord(*image);
-           });
+bool IsSupplement(const DMDicomTreeElement& series) {
+    return IsWorkedOutFromImages(series) || HasModality(series, {"SR", "PR", "KO", "DOC"}) ||
+           (HasScreenCaptures(series) && series.GetChildren().size() <= few);
 }
 
 bool IsAuxiliary(const DMDicomTreeElement& series) {
-    if (IsWorkedOutFromImages(series) || HasExaminationRecord(series))
-        return true;
+    const auto& all = series.GetParent()->GetChildren();
+    if (IsSupplement(series))
+        return std::ranges::any_of(all, [](const auto& other) { return !IsSupplement(*other); });
     return HasModality(series, {"CT", "MR"}) && LooksAuxiliary(series) &&
-           std::ranges::any_of(series.GetParent()->GetChildren(), [](const auto& other) {
+           std::ranges::any_of(all, [](const auto& other) {
                return HasModality(*other, {"CT", "MR"}) && !LooksAuxiliary(*other);
            });
 }
 
-bool HasCapturedResults(const DMDicomTreeElement& series) {
-    return HasScreenCaptures(series) && !HasExaminationRecord(series);
-}
-
 bool IsMissed(const DMDicomTreeElement& series) {
-    return !IsAuxiliary(series) || HasCapturedResults(series) || IsOfOwnUse(series);
+    const bool isPaper = HasModality(series, {"OT"}) && series.GetChildren().size() <= few; // a scanned request, say
+    return !isPaper &&
+           (!IsAuxiliary(series) || (!IsSupplement(series) && (HasScreenCaptures(series) || IsOfOwnUse(series))));
 }

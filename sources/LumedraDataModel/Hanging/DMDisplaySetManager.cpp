@@ -4,9 +4,9 @@
 #include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/RawMammogram.h"
+#include "LumedraDataModel/Hanging/UnseenImages.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
-#include "StudyDataModel/Images/ExaminationRecord.h"
 #include "StudyDataModel/Looks/DMPictorialIndexConfiguration.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
@@ -32,11 +32,6 @@ std::vector<DMCriterium> GetSeriesCriteria(const DMCriteriumCollection& criteria
         return series.GetAttributeValue(criterium.mTag, Relatives::All).value_or("").empty();
     });
     return known;
-}
-
-bool IsAnySeen(const DMDisplaySet& displaySet) {
-    return std::ranges::any_of(displaySet.GetFrameList(),
-                               [](const auto& frame) { return frame->GetImage()->IsSeen(); });
 }
 
 // Null when the viewport shows nothing of the series.
@@ -77,7 +72,7 @@ bool DMDisplaySetManager::BuildDisplaySets(const std::vector<std::size_t>& shown
 std::vector<DMDicomTreeElement*> DMDisplaySetManager::GetSeriesToShow() const {
     auto series = workList.GetSelectedSeries();
     RemoveModalities(series, {"PR", "KO"});
-    SortForReading(series, workList);
+    SortNewestFirst(series);
     auto meant = series;
     RemoveModalities(meant, {"SR"});
     meant = FindSeriesToCompare(protocol, meant);
@@ -182,21 +177,6 @@ DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetDisplaySets(Reports rep
     return Collect(reports, [](const auto& container) { return container.GetAllFilledDisplaySets(); });
 }
 
-std::size_t DMDisplaySetManager::CountMissingImages(const DMDicomTreeElement& ancestor) const {
-    const auto isMeant = [&](const DMDicomTreeElement* series) {
-        return series == &ancestor || series->GetParent() == &ancestor;
-    };
-    std::set<const DMDicomTreeElement*> images;
-    for (const auto& container : containers)
-        if (isMeant(container.GetSeries()))
-            images.insert(container.GetExpectedImages().begin(), container.GetExpectedImages().end());
-    for (const auto* const series : GetSeriesToShow()) // some may have been listed since the study was opened
-        if (isMeant(series))
-            for (const auto& image : series->GetChildren())
-                images.insert(image.get());
-    return static_cast<std::size_t>(std::ranges::count_if(images, IsMissing));
-}
-
 std::size_t DMDisplaySetManager::CountMissingExpectedImages(const DMDicomTreeElement& series) const {
     return static_cast<std::size_t>(std::ranges::count_if(GetExpectedImages(series), IsMissing));
 }
@@ -249,54 +229,9 @@ RecentStudies DMDisplaySetManager::GetRecentStudies() const {
     return {std::move(opened), protocol};
 }
 
-bool DMDisplaySetManager::IsUnseenRadiograph(const DMFrame& frame) {
-    const DMImage& image = *frame.GetImage();
-    if (frame.IsStackModality())
-        return !image.IsSeen(frame.GetFrameNumber()) && CountScintigrams(*image.GetParent()) > 0;
-    return !image.IsSeen() && !IsExaminationRecord(image);
-}
-
-std::size_t DMDisplaySetManager::CountUnseenRadiographs(const DMDicomTreeElement* study) const {
-    std::set<std::pair<const DMImage*, int>> unseen; // one may lie in several display sets
-    for (const auto* const displaySet : GetDisplaySets(Reports::Excluded)) {
-        const DMDicomTreeElement& series = *displaySet->GetSeries();
-        const bool hasScintigrams = CountScintigrams(series) > 0;
-        if ((hasScintigrams || !displaySet->GetFrameList().GetFirstFrame()->IsStackModality()) &&
-            (!study || series.GetParent() == study) &&
-            (IsRadiograph(series) || IsAnySeen(*displaySet))) // else it is an unseen stack
-            for (const auto& frame : displaySet->GetFrameList())
-                if (IsUnseenRadiograph(*frame))
-                    unseen.emplace(frame->GetImage(), hasScintigrams ? frame->GetFrameNumber() : 0);
-    }
-    return unseen.size();
-}
-
-DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetUnseenStacks() const {
-    auto unseen = GetDisplaySets(Reports::Excluded);
-    std::erase_if(unseen, [](const auto* displaySet) {
-        const DMDicomTreeElement& series = *displaySet->GetSeries();
-        return IsRadiograph(series) || IsAnySeen(*displaySet) || HasExaminationRecord(series);
-    });
-    return unseen;
-}
-
-DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetDisplaySetsOfUnseenKinds() const {
-    const auto getKind = [](const DMDisplaySet* displaySet) {
-        const DMDicomTreeElement& series = *displaySet->GetSeries();
-        return std::pair(series.GetParent(), series.GetAttributeValue(tag::Modality));
-    };
-    std::set<decltype(getKind(nullptr))> seen;
-    for (const auto* const displaySet : GetDisplaySets(Reports::Excluded))
-        if (!seen.contains(getKind(displaySet)) && IsAnySeen(*displaySet))
-            seen.insert(getKind(displaySet));
-    auto unseen = GetUnseenStacks();
-    std::erase_if(unseen, [&](const auto* displaySet) { return seen.contains(getKind(displaySet)); });
-    return unseen;
-}
-
 DMDisplaySetManager::DisplaySets DMDisplaySetManager::GetMissedDisplaySets() const {
     auto missed = GetDisplaySets(Reports::Excluded);
-    std::erase_if(missed, [](const auto* set) { return IsAnySeen(*set) || !IsMissed(*set->GetSeries()); });
+    std::erase_if(missed, [](const auto* set) { return IsAnySeen(*set->GetSeries()) || !IsMissed(*set->GetSeries()); });
     return missed;
 }
 

@@ -62,19 +62,9 @@ public:
     DisplaySets GetMatchingDisplaySets(const DMCriteriumCollection& criteria, Reports reports) const;
     DMCriteriumCollection ResolveRecencyCriteria(const DMCriteriumCollection& criteria) const;
 
-    // Pages about the dose and the like are never among the unseen.
-    static bool IsUnseenRadiograph(const DMFrame& frame);
-    std::size_t CountUnseenRadiographs(const DMDicomTreeElement* study = nullptr) const; // null: of all opened ones
-    // Those of which no viewport has shown any image yet. Radiographs are counted one by one instead, and so are
-    // scanned films, photographs, the sides of a scintigram and the like once one of their series was shown.
-    DisplaySets GetUnseenStacks() const;
-    // Those among them of whose kind, such as the ultrasound beside mammograms, nothing of their study was shown.
-    DisplaySets GetDisplaySetsOfUnseenKinds() const;
     // Those of which no viewport has shown anything, but for what nobody misses
     DisplaySets GetMissedDisplaySets() const;
-    // Of a study or series: still to come, or not to be had
-    std::size_t CountMissingImages(const DMDicomTreeElement& ancestor) const;
-    std::size_t CountMissingExpectedImages(const DMDicomTreeElement& series) const; // without those never opened
+    std::size_t CountMissingExpectedImages(const DMDicomTreeElement& series) const; // still to come, or not to be had
     bool AreSelectedImagesLoaded() const; // all but presentation states and key objects; false when there are none
 
 private:

@@ -3,88 +3,52 @@
 #include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraDataModel/Hanging/MatchingProtocols.h"
 #include "LumedraDataModel/Hanging/RepeatedRadiographs.h"
-#include "LumedraDataModel/Hanging/StandardMammograms.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "StudyDataModel/Images/DMNavigatableFrameList.h"
 
 #include <functional>
+#include <map>
 #include <ranges>
 #include <set>
 #include <span>
 
-// Which images lie in which viewport
-//
-// 1. A viewport shows what it asks for: series or radiographs. Those that ask for the same and show it alike, as in a
-//    grid, get one each, in turn. Those that differ, in their window for example, show the same. They get radiographs
-//    in turn, too, when some would not be seen otherwise. Of a radiograph that was repeated the latest comes first, but
-//    for grids, which keep the order of the numbers.
-// 2. Stacks come before localizers, single slices and summaries, then the numbers of the series decide. Radiographs of
-//    one series lie side by side when each series has a place. Of mammograms the standard views come first, each as it
-//    was taken last, and in a grid each day has the right breast on the left. Earlier images get what room the
-//    mammograms of the newest day leave, when all of these have come; rejected ones leave theirs. Of other studies that
-//    were chosen none is left out of a grid as long as one has several stacks there. Earlier limbs come in the order of
-//    the newest ones, left beside left, and last those of a side that these do not show. In the place of the prior
-//    study they give way to the same limb in an older one, and beside it the limb that was taken before comes first.
-//    Devices have words of their own for the parts: where these leave it open, a limb of the same side comes after
-//    those that surely show the same part. Magnified parts of earlier breasts give way to the whole one in an older
-//    study. The sides of a scintigram lie side by side, too: front and back before all stacks of a grid.
-// 3. An empty viewport takes what would not be seen otherwise, unless that contradicts its place. The newest study
-//    never lies in the place of an earlier one nor the other way round, one breast in the place of the other only when
-//    that was not examined and its own places are taken, and no stack where its study has one in the plane that is
-//    asked for. Viewports that choose stacks by more than their plane stay empty. Tiles with room for a whole series
-//    show it from its beginning, unless they are for one breast.
-// 4. When no viewport finds what it asks for, all take what there is, in its order. With places for one breast alone,
-//    they take no mammogram that may as well be of the other.
-//
-// The protocol is chosen so that there is room; see MatchingProtocols.cpp. What is left can be reached from every
-// viewport with Next Series.
+// RULES
 
 namespace {
 
 using ViewPort = DMHangingProtocolMonitorViewPort;
+using DisplaySets = DMDisplaySetManager::DisplaySets;
 
-// What a viewport may begin with
+// What a viewport may begin with, or an empty place
 struct Choice {
     DealtImages images;
     const DMFrame* radiograph = nullptr; // that is seen first; null for stacks, and before any has come
+
+    bool IsEmpty() const { return !images.displaySet; }
+    const DMDicomTreeElement& GetSeries() const { return *images.displaySet->GetSeries(); }
+    const DMDicomTreeElement* GetStudy() const { return IsEmpty() ? nullptr : GetSeries().GetParent(); }
+    const DMDicomTreeElement* GetShown() const { return radiograph ? radiograph->GetImage() : &GetSeries(); }
+    bool IsStack() const { return IsStackModality(GetSeries().GetAttributeValue(tag::Modality).value_or("")); }
+    MammographyView GetView() const {
+        return radiograph ? GetMammographyView(*radiograph->GetImage()) : MammographyView();
+    }
 };
 using Choices = std::vector<Choice>;
-
-const DMDicomTreeElement* GetStudy(const Choice& choice) {
-    return choice.images.displaySet ? choice.images.displaySet->GetSeries()->GetParent() : nullptr;
-}
 
 // Viewports that would all show the same, and what they share out instead.
 struct Share {
     const ViewPort* viewPort; // the first of them
-    Choices choices;
+    bool takesTurns;          // with those that ask for the same in another window
+    Choices choices = {};
     std::size_t taken = 0;
+
+    bool IsFor(const ViewPort& other) const {
+        return other.AsksForSameImages(*viewPort) && (takesTurns || other.IsLike(*viewPort));
+    }
 };
-
-bool HasScintigrams(const DMDisplaySet& displaySet) {
-    return CountScintigrams(*displaySet.GetSeries()) > 0;
-}
-
-// Stacks and movies stay together.
-bool HasRadiographs(const DMDisplaySet& displaySet) {
-    const auto& frames = displaySet.GetFrameList();
-    return !frames.IsEmpty() && (!frames.GetFirstFrame()->IsStackModality() || HasScintigrams(displaySet));
-}
-
-// One image shows the body from both sides. Only what the archive has listed counts: places that depend on what has
-// come would change while the user scrolls there.
-bool HasFrontAndBack(const DMDisplaySet& displaySet) {
-    const auto& images = displaySet.GetSeries()->GetChildren();
-    return images.size() == 1 && HasScintigrams(displaySet) &&
-           images.front()->DMDicomTreeElement::GetAttributeValue(tag::NumberOfFrames) == "2";
-}
-
-// Also before its images have come
-bool IsStack(const DMDisplaySet& displaySet) {
-    return IsStackModality(displaySet.GetSeries()->GetAttributeValue(tag::Modality).value_or(""));
-}
 
 DMNavigatableFrameList SortFrames(const DMDisplaySet& displaySet, const ViewPort& viewPort) {
     DMNavigatableFrameList sorted;
@@ -94,8 +58,64 @@ DMNavigatableFrameList SortFrames(const DMDisplaySet& displaySet, const ViewPort
     return sorted;
 }
 
+bool HasRadiographs(const DMDisplaySet& displaySet) {
+    const auto& frames = displaySet.GetFrameList();
+    return !frames.IsEmpty() && !frames.GetFirstFrame()->IsStackModality();
+}
+
 std::size_t CountShownAtOnce(const ViewPort& viewPort) {
     return static_cast<std::size_t>(viewPort.tileMatrix.GetRows() * viewPort.tileMatrix.GetColumns());
+}
+
+// Each series, then the radiographs that viewports with these do not show at first
+Choices Collect(const DisplaySets& displaySets, const ViewPort& viewPort) {
+    const std::size_t shownAtOnce = CountShownAtOnce(viewPort);
+    Choices choices, further;
+    for (auto* const set : displaySets) {
+        choices.push_back({{set}});
+        if (!HasRadiographs(*set))
+            continue;
+        const auto sorted = SortFrames(*set, viewPort);
+        const auto find = [&](std::size_t index) { return set->GetFrameList().FindFrame(*sorted.GetFrame(index)); };
+        choices.back().radiograph = find(0);
+        for (std::size_t index = shownAtOnce; index < sorted.GetFrameCount(); index += shownAtOnce)
+            if (sorted.GetFrame(index)->GetFrameNumber() == 1)
+                further.push_back({{set, find(index)}, find(index)});
+    }
+    choices.insert(choices.end(), further.begin(), further.end());
+    return choices;
+}
+
+// Images of its series have come, but none for it so far.
+bool IsUnlikely(const Choice& choice) {
+    return choice.images.displaySet->GetFrameCount() == 0 &&
+           std::ranges::any_of(choice.GetSeries().GetChildren(), [](const auto& element) {
+               const auto* const image = dynamic_cast<const DMImage*>(element.get());
+               return image && image->IsLoaded();
+           });
+}
+
+// Of an arm, a leg or a breast. A chest tells how it was turned.
+std::string GetSideOfBody(const Choice& choice) {
+    return GetBodyPart(*choice.radiograph->GetImage()) == "CHEST" ? "" : choice.GetView().side;
+}
+
+// As far as both tell it
+bool ShowTheSamePart(const Choice& choice, const Choice& other) {
+    if (!choice.radiograph || !other.radiograph)
+        return false;
+    const std::string side = GetSideOfBody(choice), otherSide = GetSideOfBody(other);
+    return IsMammogram(choice.GetSeries()) == IsMammogram(other.GetSeries()) &&
+           AreOfOneBodyPart(*choice.radiograph->GetImage(), *other.radiograph->GetImage()) &&
+           (side.empty() || otherSide.empty() || side == otherSide);
+}
+
+// Further views of a breast are compared with the one from almost the same direction.
+std::string GetDirection(const Choice& choice) {
+    const std::string view = choice.GetView().view;
+    if (!IsMammogram(choice.GetSeries()))
+        return view;
+    return view.find("CC") != std::string::npos ? "CC" : "MLO";
 }
 
 // As localizers do
@@ -110,7 +130,7 @@ bool IsAboutStudy(const DMCriterium& criterium) {
     return std::ranges::find(tags, criterium.mTag) != std::end(tags);
 }
 
-// The breast and view that a viewport is for, as far as it is for one only: a mammogram of the other one would not do.
+// The breast and view that a viewport is for, as far as it is for one only
 MammographyView FindAskedMammogram(const ViewPort& viewPort) {
     auto criteria = viewPort.mDisplayCriteria.GetCriteria();
     std::erase_if(criteria, IsAboutStudy);
@@ -132,568 +152,259 @@ MammographyView FindAskedMammogram(const ViewPort& viewPort) {
     return {getOnly(sides), getOnly(views)};
 }
 
-// What can be seen when the images are opened
-class ShownImages {
-public:
-    void Add(const DealtImages& images, const ViewPort& viewPort);
-    bool Contains(const Choice& choice) const {
-        return choice.radiograph ? radiographs.ContainsFrame(*choice.radiograph)
-                                 : stacks.contains(choice.images.displaySet->GetSeries());
-    }
-
-private:
-    std::set<const DMDicomTreeElement*> stacks; // their series
-    DMFrameList radiographs;
-};
-
-void ShownImages::Add(const DealtImages& images, const ViewPort& viewPort) {
-    if (!images.displaySet)
-        return;
-    if (!HasRadiographs(*images.displaySet))
-        return (void)stacks.insert(images.displaySet->GetSeries());
-    const auto sorted = SortFrames(*images.displaySet, viewPort);
-    const auto first = images.firstFrame ? static_cast<std::size_t>(sorted.IndexOf(*images.firstFrame)) : 0;
-    const std::size_t end = std::min(first + CountShownAtOnce(viewPort), sorted.GetFrameCount());
-    for (std::size_t index = first; index < end; ++index)
-        radiographs.AddFrameCopy(*sorted.GetFrame(index));
-}
-
-// Images of its series have come, but none for it so far.
-bool IsUnlikely(const Choice& choice) {
-    const auto isLoaded = [](const auto& element) {
-        const auto* const image = dynamic_cast<const DMImage*>(element.get());
-        return image && image->IsLoaded();
-    };
-    const DMDisplaySet& displaySet = *choice.images.displaySet;
-    return displaySet.GetFrameCount() == 0 && std::ranges::any_of(displaySet.GetSeries()->GetChildren(), isLoaded);
-}
-
-// Without a place of its own, a tomosynthesis of a standard view repeats in slices what a picture shows, and a rejected
-// exposure what was taken again.
-bool IsShownByAnother(DMImage& image) {
-    return IsRepeatedLater(image) || (image.GetFrameList()->GetFrameCount() > 1 &&
-                                      GetMammographyView(image).IsStandard() && GetViewModifiers(image).empty());
-}
-
-void PutLatestRepeatedFirst(Choices& choices) {
-    for (auto choice = choices.begin(); choice != choices.end(); ++choice)
-        for (auto later = choice + 1; later != choices.end(); ++later)
-            if (choice->radiograph && later->radiograph &&
-                IsLaterRadiograph(*later->radiograph->GetImage(), *choice->radiograph->GetImage()))
-                std::iter_swap(choice, later);
-}
-
-// "R" or "L" when a radiograph tells which arm or leg it shows, and its view. Breasts hang by rules of their own.
-MammographyView GetViewOfLimb(const Choice& choice) {
-    return choice.radiograph && !IsMammogram(*choice.images.displaySet->GetSeries())
-               ? GetMammographyView(*choice.radiograph->GetImage())
-               : MammographyView();
-}
-
-// By a word of DICOM's, as in "KNEE JOINT"; empty when there is only a device's own or a general one, such as
-// EXTREMITY.
-std::string_view FindDistinctPart(const DMImage& image) {
-    constexpr std::string_view parts[] = {
-        "HEAD",     "SKULL",    "NECK",    "CHEST",   "ABDOMEN", "PELVIS",  "SPINE", "CSPINE",    "TSPINE", "LSPINE",
-        "SHOULDER", "CLAVICLE", "SCAPULA", "HUMERUS", "ELBOW",   "FOREARM", "WRIST", "HAND",      "THUMB",  "FINGER",
-        "HIP",      "FEMUR",    "THIGH",   "KNEE",    "PATELLA", "ANKLE",   "FOOT",  "CALCANEUS", "TOE"};
-    const std::string words = " " + GetBodyPart(image) + " ";
-    const auto* const found = std::ranges::find_if(
-        parts, [&](std::string_view part) { return words.find(" " + std::string(part) + " ") != std::string::npos; });
-    return found == std::end(parts) ? std::string_view() : *found;
-}
-
-// How an earlier arm or leg suits those to be read, best first
-enum class Likeness { SamePart, PerhapsSamePart, None };
-
-struct Limb {
-    std::string side; // empty when it is not told
-    const DMImage* image = nullptr;
-
-    Likeness CompareWith(const Limb& other) const {
-        if (side.empty() || side != other.side)
-            return Likeness::None;
-        const auto part = FindDistinctPart(*image), otherPart = FindDistinctPart(*other.image);
-        if (AreOfOneBodyPart(*image, *other.image) || (!part.empty() && part == otherPart))
-            return Likeness::SamePart;
-        return part.empty() == otherPart.empty() ? Likeness::None : Likeness::PerhapsSamePart;
-    }
-};
-
-Limb GetLimb(const Choice& choice) {
-    const std::string side = GetViewOfLimb(choice).side;
-    if (side.empty())
-        return {};
-    const DMImage* const image = choice.radiograph->GetImage();
-    return GetBodyPart(*image) == "CHEST" ? Limb() : Limb{side, image}; // a chest tells how it was turned
-}
-
-// From above or from the side, as the viewport asks; what was taken again has no preference.
-bool HasDirectionOf(const MammographyView& asked, const Choice& choice) {
-    const auto isFromAbove = [](const MammographyView& shown) { return shown.view.find("CC") != std::string::npos; };
-    if (asked.view.empty() || !choice.radiograph)
-        return true;
-    DMImage& image = *choice.radiograph->GetImage();
-    return isFromAbove(GetMammographyView(image)) == isFromAbove(asked) && !IsShownByAnother(image);
-}
-
-// What viewports show that ask for the same, but in another window or in tiles
-enum class UnlikeViewPorts { ShowTheSame, TakeTurns };
-
 class Dealer {
 public:
-    Dealer(const DMDisplaySetManager& manager, ImagesToCome toCome, UnlikeViewPorts unlike)
-        : manager(manager),
-          toCome(toCome),
-          unlike(unlike),
-          displaySets(manager.GetAllDisplaySets(DMDisplaySetManager::Reports::Excluded)),
-          mammograms(displaySets) {
-        for (const auto* const study : manager.GetStudies())
-            if (!IsOfPriorStudy(*study, manager))
-                studiesToRead.insert(study);
-        for (auto* const set : displaySets)
-            for (const Choice& choice : CollectChoices({set}, ViewPort()))
-                if (const Limb limb = GetLimb(choice); !limb.side.empty())
-                    (IsToBeRead(*set) ? limbsToRead : earlierLimbs).push_back(limb);
-    }
-
+    Dealer(const DMDisplaySetManager& manager, ImagesToCome toCome);
     Deal DealAll();
-    bool HasUnlikeViewPorts() const; // which ask for the same
-    std::ptrdiff_t CountUnseenRadiographs(const Deal& deal) const;
-    Deal Complete(Deal deal); // fills empty viewports when no images are expected
 
 private:
-    using DisplaySets = DMDisplaySetManager::DisplaySets;
+    enum class Rank { Usual, WithContrastAgent, Special, Repeated }; // the last two come behind all others
 
-    bool ShareImages(const ViewPort& viewPort, const ViewPort& other) const;
+    std::size_t GetDay(const Choice& choice) const { return days.at(choice.GetStudy()); } // 0: today
+    Rank GetRank(const Choice& choice) const;
+    bool IsSpecial(const Choice& choice) const { return GetRank(choice) >= Rank::Special; }
+    bool IsInVain(const DMDisplaySet& displaySet) const {
+        return displaySet.GetFrameCount() == 0 &&
+               (toCome == ImagesToCome::None || manager.HasAllImages(*displaySet.GetSeries()));
+    }
+    bool IsCompared(const Choice& choice) const { // with one of today
+        return std::ranges::any_of(today, [&](const Choice& other) { return ShowTheSamePart(choice, other); });
+    }
+    void FindRepeatedMammograms();
+    void Sort(Choices& choices, bool prefersCompared = false) const;
+
     Share& GetShare(const ViewPort& viewPort);
-    Choices FindChoices(const ViewPort& viewPort) const;
-    static Choices CollectChoices(const DisplaySets& sets, const ViewPort& viewPort);
-    Choices GetChoices(const DisplaySets& sets, const ViewPort& viewPort) const;
-    Choices FindEarlierLimbs(const ViewPort& viewPort, Likeness betterThan) const;
-    void PreferWholeBreast(Choices& choices, const ViewPort& viewPort) const;
-    static Likeness CompareWithAll(const std::vector<Limb>& limbs, const Choice& choice) {
-        Likeness best = Likeness::None;
-        for (const Limb& limb : limbs)
-            best = std::min(best, limb.CompareWith(GetLimb(choice)));
-        return best;
-    }
-    Likeness GetLikeness(const Choice& choice) const {
-        const bool isSideTold = !limbsToRead.empty() && !GetLimb(choice).side.empty();
-        return isSideTold ? CompareWithAll(limbsToRead, choice) : Likeness::SamePart;
-    }
-    bool IsEarlierOfSameLimb(const Choice& choice) const {
-        return CompareWithAll(limbsToRead, choice) != Likeness::None && !IsToBeRead(*choice.images.displaySet);
-    }
-    void PutInOrderOfReading(Choices& choices) const;
-    static void PutFrontAndBackFirst(Choices& choices, std::size_t places);
-    enum class MammogramOrder { StandardViewsFirst, NewestStudyFirst };
-    void PutMainImagesFirst(Choices& choices, MammogramOrder order = MammogramOrder::StandardViewsFirst) const;
-    std::size_t CountPlaces(const ViewPort& viewPort) const; // for what this one asks for
-    std::optional<StandardMammograms::Place> FindPlace(const Choice& choice) const;
-    Choices PairBreasts(Choices choices, std::size_t places) const;
-    void LineUpBreasts(Choices& choices, const ViewPort& viewPort) const;
-    std::string GetSide(const Choice& choice) const;
+    bool TakeTurns(const ViewPort& viewPort, const DisplaySets& sets) const;
+    std::size_t CountPlaces(const std::function<bool(const ViewPort&)>& isMeant) const;
+    DisplaySets FindDisplaySets(const ViewPort& viewPort) const;
+    Choices CollectInTime(const DisplaySets& sets, const ViewPort& viewPort) const;
+    Choices FindChoices(const ViewPort& viewPort, const DisplaySets& sets) const;
+    void AddOlderRadiographs(Choices& choices, const ViewPort& viewPort) const;
+    Choices FindChoicesForGrid(const ViewPort& viewPort, DisplaySets sets, std::size_t places) const;
     void RemoveStudiesWithPlacesOfTheirOwn(DisplaySets& sets) const;
-    static void GiveEachStudyAPlace(Choices& choices, std::size_t places);
-    std::size_t CountNewestMammograms() const;
-    bool IsOnlyOneBreastShown() const;
-    bool AreNewestMammogramsComing() const;
-    Choices KeepPlacesOfMammograms(const Choices& choices) const;
-    bool IsInVain(const DMDisplaySet& displaySet) const;
-    bool IsOfNewestStudy(const DMDisplaySet& displaySet) const {
-        return displaySet.GetSeries()->GetParent() == displaySets.front()->GetSeries()->GetParent();
-    }
-    bool IsToBeRead(const DMDisplaySet& displaySet) const {
-        return studiesToRead.contains(displaySet.GetSeries()->GetParent());
-    }
     using StudyTest = std::function<bool(const Choice&)>;
     StudyTest GetStudyTest(const ViewPort& viewPort) const; // whether something is of the study that belongs there
 
-    void ForEachViewPort(auto& deal, const auto& action) const;
-    ShownImages FindShown(const Deal& deal) const;
+    bool AreMammogramsComing() const;
+    Choices KeepPlacesOfMammograms(const Choices& choices) const;
+    void PairBreasts(Choices& choices, std::size_t places) const;
+    static void GiveEachStudyAPlace(Choices& choices, std::size_t places);
+
+    using Shown = std::set<const DMDicomTreeElement*>; // images, and series of stacks
+    static void AddShown(const DealtImages& images, const ViewPort& viewPort, Shown& shown);
+    void FillEmptyPlaces(Deal& deal) const;
     enum class Breast { Same, Any }; // as the place is for
-    DealtImages FindStandIn(const ViewPort& viewPort, const ShownImages& shown, Breast breast);
-    bool ContradictsSide(const Choice& choice, const std::string& side) const;
-    bool IsForOneBreast() const;
+    DealtImages FindStandIn(const ViewPort& viewPort, const Shown& shown, Breast breast) const;
 
     const DMDisplaySetManager& manager;
     ImagesToCome toCome;
-    UnlikeViewPorts unlike;
     DisplaySets displaySets;
-    StandardMammograms mammograms;
-    std::set<const DMDicomTreeElement*> studiesToRead; // those of the newest day
-    std::vector<Limb> limbsToRead, earlierLimbs;       // as far as their radiographs tell the side
+    std::map<const DMDicomTreeElement*, std::size_t> days; // by studies
+    std::set<const DMDicomTreeElement*> repeated;          // radiographs that another one of their day shows, too
+    Choices today, earlier;                                // all radiographs that have come
+    std::set<std::string> breastsOfToday;                  // "R", "L" and, when one does not tell it, ""
     std::vector<Share> shares;
-    bool isAnyFound = false; // of what the viewports ask for
 };
+
+Dealer::Dealer(const DMDisplaySetManager& manager, ImagesToCome toCome)
+    : manager(manager), toCome(toCome), displaySets(manager.GetAllDisplaySets(DMDisplaySetManager::Reports::Excluded)) {
+    std::map<std::string, std::size_t> earlierDays;
+    for (const auto* const study : manager.GetStudies()) {
+        const std::string date = study->GetAttributeValue(tag::StudyDate, Relatives::All).value_or("");
+        days[study] =
+            IsOfPriorStudy(*study, manager) ? earlierDays.try_emplace(date, earlierDays.size() + 1).first->second : 0;
+    }
+    FindRepeatedMammograms();
+    Choices all = Collect(displaySets, ViewPort());
+    std::erase_if(all, [](const Choice& choice) { return !choice.radiograph; });
+    Sort(all);
+    for (const Choice& choice : all)
+        (GetDay(choice) == 0 ? today : earlier).push_back(choice);
+    for (const Choice& choice : today)
+        if (IsMammogram(choice.GetSeries()))
+            breastsOfToday.insert(choice.GetView().side);
+}
+
+// In which order images hang
+
+Dealer::Rank Dealer::GetRank(const Choice& choice) const {
+    if (repeated.contains(choice.GetShown()))
+        return Rank::Repeated;
+    if (IsAuxiliary(choice.GetSeries()))
+        return Rank::Special;
+    if (!choice.radiograph)
+        return Rank::Usual;
+    const DMImage& image = *choice.radiograph->GetImage();
+    if (IsRepeatedLater(image))
+        return Rank::Repeated;
+    if (!IsMammogram(choice.GetSeries()))
+        return Rank::Usual;
+    if (!GetViewModifiers(image).empty() || (!choice.GetView().side.empty() && !choice.GetView().IsStandard()))
+        return Rank::Special;
+    const std::string type = image.GetAttributeValue(tag::ImageType).value_or("");
+    return type.find("RECOMBINED") == type.npos ? Rank::Usual : Rank::WithContrastAgent;
+}
+
+// Of each view of a day one counts, rather a picture than the slices of a tomosynthesis.
+void Dealer::FindRepeatedMammograms() {
+    Choices mammograms;
+    for (auto* const set : displaySets)
+        std::ranges::copy_if(Collect({set}, ViewPort()), std::back_inserter(mammograms), [](const Choice& choice) {
+            return IsMammogram(choice.GetSeries()) && !choice.GetView().side.empty();
+        });
+    std::ranges::stable_sort(mammograms, {}, [](const Choice& choice) {
+        DMImage& image = *choice.radiograph->GetImage();
+        return std::pair(image.GetFrameList()->GetFrameCount() > 1, IsRepeatedLater(image));
+    });
+    std::set<std::tuple<std::size_t, std::string, std::string, std::string, Rank>> known;
+    for (const Choice& choice : mammograms) {
+        const auto [side, view] = choice.GetView();
+        const std::string modifiers = GetViewModifiers(*choice.radiograph->GetImage());
+        if (!known.emplace(GetDay(choice), side, view, modifiers, GetRank(choice)).second)
+            repeated.insert(choice.GetShown());
+    }
+}
+
+void Dealer::Sort(Choices& choices, bool prefersCompared) const {
+    std::set<const DMDicomTreeElement*> known; // one image may lie in several display sets
+    std::erase_if(choices,
+                  [&](const Choice& choice) { return choice.radiograph && !known.insert(choice.GetShown()).second; });
+    const auto isOther = [](const Choice& choice, const Choices& compared) {
+        return choice.radiograph && !compared.empty() &&
+               std::ranges::none_of(compared, [&](const Choice& other) { return ShowTheSamePart(choice, other); });
+    };
+    const auto findCounterpart = [this](const Choice& choice) {
+        return std::ranges::find_if(today, [&](const Choice& other) {
+            return ShowTheSamePart(choice, other) && GetDirection(choice) == GetDirection(other);
+        });
+    };
+    const auto getKey = [&](const Choice& choice) {
+        const std::size_t day = GetDay(choice);
+        const auto [side, view] = IsMammogram(choice.GetSeries()) ? choice.GetView() : MammographyView();
+        return std::tuple(IsUnlikely(choice), day > 0,
+                          day > 0 ? isOther(choice, today) : prefersCompared && isOther(choice, earlier),
+                          GetRank(choice), day, day > 0 ? findCounterpart(choice) : today.end(), view != "CC",
+                          view != "MLO", side == "L");
+    };
+    std::vector<std::pair<decltype(getKey(choices.front())), Choice>> sorted;
+    for (const Choice& choice : choices)
+        sorted.emplace_back(getKey(choice), choice);
+    std::ranges::stable_sort(
+        sorted, {}, [](const auto& entry) -> const auto& { return entry.first; });
+    std::ranges::copy(sorted | std::views::values, choices.begin());
+}
 
 // What the viewports ask for
 
-bool Dealer::ShareImages(const ViewPort& viewPort, const ViewPort& other) const {
-    return viewPort.AsksForSameImages(other) && (unlike == UnlikeViewPorts::TakeTurns || viewPort.IsLike(other));
+Deal Dealer::DealAll() {
+    Deal deal;
+    bool isAnyFound = false;
+    for (const auto& monitor : manager.GetHangingProtocol().GetMonitors()) {
+        auto& dealt = deal.emplace_back();
+        if (!monitor.mbEnabled)
+            continue;
+        for (const auto& viewPort : monitor.GetViewPorts()) {
+            Share& share = GetShare(viewPort);
+            dealt.push_back(share.taken < share.choices.size() ? share.choices[share.taken++].images : DealtImages());
+            isAnyFound |= dealt.back().displaySet != nullptr;
+        }
+    }
+    if (toCome == ImagesToCome::None && isAnyFound)
+        FillEmptyPlaces(deal);
+    return deal;
 }
 
 Share& Dealer::GetShare(const ViewPort& viewPort) {
-    const auto found =
-        std::ranges::find_if(shares, [&](const auto& other) { return ShareImages(*other.viewPort, viewPort); });
-    return found != shares.end() ? *found : shares.emplace_back(Share{&viewPort, FindChoices(viewPort)});
+    const auto found = std::ranges::find_if(shares, [&](const Share& share) { return share.IsFor(viewPort); });
+    if (found != shares.end())
+        return *found;
+    const DisplaySets sets = FindDisplaySets(viewPort);
+    Share& share = shares.emplace_back(Share{&viewPort, TakeTurns(viewPort, sets)});
+    share.choices =
+        TakesWhatThereIs(viewPort)
+            ? FindChoicesForGrid(viewPort, sets, CountPlaces([&](const auto& other) { return share.IsFor(other); }))
+            : FindChoices(viewPort, sets);
+    return share;
 }
 
-bool Dealer::IsInVain(const DMDisplaySet& displaySet) const {
-    return displaySet.GetFrameCount() == 0 &&
-           (toCome == ImagesToCome::None || manager.HasAllImages(*displaySet.GetSeries()));
+std::size_t Dealer::CountPlaces(const std::function<bool(const ViewPort&)>& isMeant) const {
+    std::ptrdiff_t count = 0;
+    for (const auto& monitor : manager.GetHangingProtocol().GetMonitors())
+        if (monitor.mbEnabled)
+            count += std::ranges::count_if(monitor.GetViewPorts(), isMeant);
+    return static_cast<std::size_t>(count);
 }
 
-Choices Dealer::FindChoices(const ViewPort& viewPort) const {
+// Viewports that differ in their window show the same, unless a radiograph would have no place then.
+bool Dealer::TakeTurns(const ViewPort& viewPort, const DisplaySets& sets) const {
+    const auto hasPlaceForEach = [&](const ViewPort& other) {
+        return other.AsksForSameImages(viewPort) &&
+               Collect(sets, other).size() <= CountPlaces([&](const auto& like) { return like.IsLike(other); });
+    };
+    return std::ranges::none_of(sets, [](auto* set) { return Choice{{set}}.IsStack(); }) &&
+           CountPlaces(hasPlaceForEach) == 0;
+}
+
+// Without those for which nothing has come or will come
+DisplaySets Dealer::FindDisplaySets(const ViewPort& viewPort) const {
     auto sets = manager.GetDisplaySetsFor(viewPort);
     std::erase_if(sets, [this](const auto* set) { return IsInVain(*set); });
-    Choices choices = GetChoices(sets, viewPort);
-    PutMainImagesFirst(choices);
-    std::ranges::stable_partition(choices, std::not_fn(IsUnlikely));
-    if (!TakesWhatThereIs(viewPort)) {
-        PutLatestRepeatedFirst(choices);
-        if (manager.GetHangingProtocol().UsesPriorStudy() && !viewPort.UsesPriorStudy())
-            std::ranges::stable_sort(choices, {},
-                                     [this](const Choice& choice) { return CompareWithAll(earlierLimbs, choice); });
-        const StudyTest isOfStudy = GetStudyTest(viewPort);
-        std::ranges::stable_partition(choices, isOfStudy);
-        if (!choices.empty() && !isOfStudy(choices.front())) {
-            choices.emplace(choices.begin()); // the place of the newest study stays empty
-        } else if (viewPort.UsesPriorStudy()) {
-            std::ranges::copy(
-                FindEarlierLimbs(viewPort, choices.empty() ? Likeness::None : GetLikeness(choices.front())),
-                std::inserter(choices, choices.begin()));
-            PreferWholeBreast(choices, viewPort);
-        }
-        return choices;
-    }
+    return sets;
+}
 
-    // The user has chosen older studies along with the newest: those without viewports of their own get the room that
-    // is left.
+// Only images tell the side, so that earlier radiographs wait for each other.
+Choices Dealer::CollectInTime(const DisplaySets& sets, const ViewPort& viewPort) const {
+    Choices choices = Collect(sets, viewPort);
+    const auto isComing = [this](auto* set) {
+        return !Choice{{set}}.IsStack() && !manager.HasAllImages(*set->GetSeries());
+    };
+    const auto tellsSide = [](const Choice& choice) { return !GetSideOfBody(choice).empty(); };
+    if (toCome == ImagesToCome::Expected && std::ranges::any_of(today, tellsSide) &&
+        std::ranges::any_of(displaySets, isComing))
+        std::erase_if(choices, [this](const Choice& choice) { return GetDay(choice) > 0 && !choice.IsStack(); });
+    return choices;
+}
+
+Choices Dealer::FindChoices(const ViewPort& viewPort, const DisplaySets& sets) const {
+    Choices choices = CollectInTime(sets, viewPort);
+    if (viewPort.UsesPriorStudy())
+        AddOlderRadiographs(choices, viewPort);
+    Sort(choices, manager.GetHangingProtocol().UsesPriorStudy());
+    if (!viewPort.UsesPriorStudy() && !choices.empty() && GetDay(choices.front()) > 0)
+        choices.emplace(choices.begin()); // the place of the newest study stays empty
+    return choices;
+}
+
+// Of the same part of the body, which the prior study may not show
+void Dealer::AddOlderRadiographs(Choices& choices, const ViewPort& viewPort) const {
+    auto criteria = viewPort.mDisplayCriteria.GetCriteria();
+    std::erase_if(criteria, IsAboutStudy);
+    const auto isOfStudy = [test = GetStudyTest(viewPort)](DMDisplaySet* set) { return test({{set}}); };
+    for (const Choice& older :
+         CollectInTime({std::ranges::find_if(displaySets, isOfStudy), displaySets.end()}, viewPort))
+        if (GetDay(older) > 0 && IsCompared(older) && MatchCriteria(criteria, {older.radiograph->GetImage()}, {}))
+            choices.push_back(older);
+}
+
+Choices Dealer::FindChoicesForGrid(const ViewPort& viewPort, DisplaySets sets, std::size_t places) const {
     auto others = displaySets;
     std::erase_if(others, [&](const auto* other) {
         return IsInVain(*other) ||
                std::ranges::any_of(sets, [=](const auto* set) { return set->GetSeries() == other->GetSeries(); });
     });
     RemoveStudiesWithPlacesOfTheirOwn(others);
-    std::ranges::copy(GetChoices(others, viewPort), std::back_inserter(choices));
-    PutInOrderOfReading(choices);
-    if (AreNewestMammogramsComing())
+    sets.insert(sets.end(), others.begin(), others.end());
+    Choices choices = CollectInTime(sets, viewPort);
+    Sort(choices);
+    if (AreMammogramsComing())
         return KeepPlacesOfMammograms(choices);
-    const std::size_t places = CountPlaces(viewPort);
-    PutFrontAndBackFirst(choices, places);
-    const Choices all = choices;
-    PutMainImagesFirst(choices);
-    LineUpBreasts(choices, viewPort);
-    const auto isEarlier = [this](const Choice& choice) {
-        return choice.images.displaySet && !IsToBeRead(*choice.images.displaySet);
-    };
-    // Nothing of the newest study is left out for an earlier one, or hangs behind it for want of a standard view.
-    if (choices.size() > places || (!choices.empty() && isEarlier(choices.front()))) {
-        choices = all;
-        PutMainImagesFirst(choices, MammogramOrder::NewestStudyFirst);
-        LineUpBreasts(choices, viewPort);
-    }
+    if (!viewPort.IsTiled())
+        PairBreasts(choices, places);
     GiveEachStudyAPlace(choices, std::min(choices.size(), places));
-    // Where the earlier limbs have half of the places for themselves, that beside a limb without one stays empty.
-    const std::size_t half = places / 2;
-    const bool isHalfForEarlier = half > 0 && half < choices.size() && !isEarlier(choices[half - 1]);
-    for (std::size_t index = half; isHalfForEarlier && index < choices.size() && choices.size() < places; ++index)
-        if (IsEarlierOfSameLimb(choices[index]) &&
-            GetLimb(choices[index]).CompareWith(GetLimb(choices[index - half])) == Likeness::None)
-            choices.emplace(choices.begin() + static_cast<std::ptrdiff_t>(index));
-    if (std::ranges::none_of(choices, [this](const Choice& choice) {
-            return choice.images.displaySet && IsOfNewestStudy(*choice.images.displaySet);
-        }))
-        choices.emplace(choices.begin()); // it has not come: no older one takes its place
+    if (std::ranges::none_of(choices,
+                             [this](const Choice& choice) { return !choice.IsEmpty() && GetDay(choice) == 0; }))
+        choices.emplace(choices.begin()); // today's have not come: no older one takes their place
     return choices;
-}
-
-// Each display set, then the radiographs that the viewports with these do not show at first. The back of a scintigram
-// has its place beside the front, also before they come: what has come until then keeps its own.
-Choices Dealer::CollectChoices(const DisplaySets& sets, const ViewPort& viewPort) {
-    const std::size_t shownAtOnce = CountShownAtOnce(viewPort);
-    Choices choices, further;
-    for (auto* const set : sets) {
-        choices.push_back({{set}});
-        if (!HasRadiographs(*set)) {
-            if (HasFrontAndBack(*set) && shownAtOnce == 1)
-                choices.push_back({{set}});
-            continue;
-        }
-        const auto sorted = SortFrames(*set, viewPort);
-        const auto find = [&](std::size_t index) { return set->GetFrameList().FindFrame(*sorted.GetFrame(index)); };
-        choices.back().radiograph = find(0);
-        for (std::size_t index = shownAtOnce; index < sorted.GetFrameCount(); index += shownAtOnce)
-            if (sorted.GetFrame(index)->GetFrameNumber() == 1 || HasScintigrams(*set))
-                (HasFrontAndBack(*set) ? choices : further).push_back({{set, find(index)}, find(index)});
-    }
-    choices.insert(choices.end(), further.begin(), further.end());
-    return choices;
-}
-
-// The same, with earlier limbs in the order of those to be read. They wait for each other, as only images tell the
-// side.
-Choices Dealer::GetChoices(const DisplaySets& sets, const ViewPort& viewPort) const {
-    Choices choices = CollectChoices(sets, viewPort);
-    if (limbsToRead.empty())
-        return choices;
-    const auto isComing = [this](const DMDisplaySet* set) {
-        return !IsStack(*set) && !manager.HasAllImages(*set->GetSeries());
-    };
-    if (toCome == ImagesToCome::Expected && std::ranges::any_of(displaySets, isComing)) {
-        std::erase_if(choices, [this](const Choice& choice) {
-            return !IsStack(*choice.images.displaySet) && !IsToBeRead(*choice.images.displaySet);
-        });
-        return choices;
-    }
-    auto newest = displaySets;
-    std::erase_if(newest, [this](const auto* set) { return !IsToBeRead(*set); });
-    std::vector<std::pair<MammographyView, Limb>> newOnes;
-    for (const Choice& choice : CollectChoices(newest, viewPort))
-        newOnes.emplace_back(GetViewOfLimb(choice), GetLimb(choice));
-    const auto findNewOne = [&](const Choice& choice) {
-        const auto hasSameView = [view = GetViewOfLimb(choice)](const auto& newOne) { return newOne.first == view; };
-        const auto showsSamePart = [&, limb = GetLimb(choice)](const auto& newOne) {
-            return hasSameView(newOne) && newOne.second.CompareWith(limb) == Likeness::SamePart;
-        };
-        const auto found = std::ranges::find_if(newOnes, showsSamePart);
-        return found != newOnes.end() ? found : std::ranges::find_if(newOnes, hasSameView);
-    };
-    const auto earlier = std::ranges::stable_partition(
-        choices, [this](const Choice& choice) { return IsToBeRead(*choice.images.displaySet); });
-    const auto studies = manager.GetStudies();
-    std::ranges::stable_sort(earlier, {}, [&](const Choice& choice) {
-        return std::tuple(GetLikeness(choice), std::ranges::find(studies, GetStudy(choice)), findNewOne(choice));
-    });
-    return choices;
-}
-
-// In the view that the viewport asks for, whatever their study
-Choices Dealer::FindEarlierLimbs(const ViewPort& viewPort, Likeness betterThan) const {
-    auto criteria = viewPort.mDisplayCriteria.GetCriteria();
-    std::erase_if(criteria, IsAboutStudy);
-    Choices choices = GetChoices(displaySets, viewPort);
-    std::erase_if(choices, [&](const Choice& choice) {
-        return IsToBeRead(*choice.images.displaySet) || CompareWithAll(limbsToRead, choice) >= betterThan ||
-               !MatchCriteria(criteria, {choice.radiograph->GetImage()}, {});
-    });
-    return choices;
-}
-
-// The prior study may be that of a recall, with no more than a magnified part or the other breast: an older one takes
-// its place then. Until all have come, nobody knows whether there is one.
-void Dealer::PreferWholeBreast(Choices& choices, const ViewPort& viewPort) const {
-    const MammographyView asked = FindAskedMammogram(viewPort);
-    const auto isWhole = [](const Choice& choice) {
-        return choice.radiograph && GetViewModifiers(*choice.radiograph->GetImage()).empty();
-    };
-    if (!asked.IsStandard() || std::ranges::any_of(choices, isWhole))
-        return;
-    const auto isComing = [this](const DMDisplaySet* set) {
-        return IsMammogram(*set->GetSeries()) && !manager.HasAllImages(*set->GetSeries());
-    };
-    if (toCome == ImagesToCome::Expected && std::ranges::any_of(displaySets, isComing)) {
-        std::erase_if(choices, [](const Choice& choice) { return choice.radiograph != nullptr; });
-        return;
-    }
-    const auto isOfStudy = [test = GetStudyTest(viewPort)](DMDisplaySet* set) { return test({{set}}); };
-    Choices earlier = CollectChoices({std::ranges::find_if(displaySets, isOfStudy), displaySets.end()}, viewPort);
-    std::erase_if(earlier, [&](const Choice& choice) {
-        const auto place = FindPlace(choice);
-        return !place || !place->IsStandard() || place->view != asked;
-    });
-    PutMainImagesFirst(earlier);
-    if (!earlier.empty())
-        choices = {earlier.front()};
-}
-
-// Viewports ask for the latest study, but another one of its day may have to be read before.
-void Dealer::PutInOrderOfReading(Choices& choices) const {
-    const auto studies = manager.GetStudies();
-    const auto getTurn = [&](const Choice& choice) { return std::ranges::find(studies, GetStudy(choice)); };
-    if (!choices.empty())
-        std::ranges::stable_partition(choices, [&, latest = getTurn(choices.front())](const Choice& choice) {
-            return IsToBeRead(*choice.images.displaySet) && getTurn(choice) < latest;
-        });
-}
-
-// Those of the study that is read first, so that they lie in one row, and the others below when there is room for all
-void Dealer::PutFrontAndBackFirst(Choices& choices, std::size_t places) {
-    const auto* const study = choices.empty() ? nullptr : GetStudy(choices.front());
-    const auto isOfFirstStudy = [study](const Choice& choice) {
-        return HasFrontAndBack(*choice.images.displaySet) && GetStudy(choice) == study;
-    };
-    const bool areOthersBelow = choices.size() <= places && std::ranges::any_of(choices, isOfFirstStudy);
-    std::ranges::stable_partition(choices, [&](const Choice& choice) {
-        return isOfFirstStudy(choice) || (areOthersBelow && HasFrontAndBack(*choice.images.displaySet));
-    });
-}
-
-std::size_t Dealer::CountPlaces(const ViewPort& viewPort) const {
-    std::ptrdiff_t count = 0;
-    for (const auto& monitor : manager.GetHangingProtocol().GetMonitors())
-        if (monitor.mbEnabled)
-            count += std::ranges::count_if(monitor.GetViewPorts(),
-                                           [&](const auto& other) { return ShareImages(other, viewPort); });
-    return static_cast<std::size_t>(count);
-}
-
-void Dealer::PutMainImagesFirst(Choices& choices, MammogramOrder order) const {
-    std::ranges::stable_partition(
-        choices, [](const Choice& choice) { return !IsAuxiliary(*choice.images.displaySet->GetSeries()); });
-    const bool isNewestOfBreast = CountNewestMammograms() > 0;
-    const auto getRank = [&](const Choice& choice, const auto& place) {
-        const bool isStandard = place && place->IsStandard();
-        const DMDisplaySet& displaySet = *choice.images.displaySet;
-        const bool isOfBreast = IsMammogram(*displaySet.GetSeries());
-        const bool isShownByAnother =
-            !isStandard && isOfBreast && choice.radiograph && IsShownByAnother(*choice.radiograph->GetImage());
-        const bool isPreferred = order == MammogramOrder::NewestStudyFirst && !isShownByAnother &&
-                                 (isNewestOfBreast ? isOfBreast && IsToBeRead(displaySet) : !isOfBreast);
-        return (isPreferred ? 0 : 4) + (isStandard ? 0 : !place ? 2 : place->isRepeated ? 3 : 1);
-    };
-    std::ranges::stable_sort(choices, [&](const Choice& a, const Choice& b) {
-        const auto place = FindPlace(a), other = FindPlace(b);
-        const int rank = getRank(a, place), otherRank = getRank(b, other);
-        return rank != otherRank ? rank < otherRank : place && *place < *other;
-    });
-}
-
-std::optional<StandardMammograms::Place> Dealer::FindPlace(const Choice& choice) const {
-    return choice.radiograph ? mammograms.FindPlace(*choice.radiograph->GetImage()) : std::nullopt;
-}
-
-// A view that only one of the breasts has leaves the place beside it to what was taken besides of the other one, or
-// empty, or the others would change sides. Additional views lie side by side, the left breast on the right where that
-// costs no place, and those of one breast below each other where there is room.
-Choices Dealer::PairBreasts(Choices choices, std::size_t places) const {
-    const auto take = [&choices](const auto& isWanted) {
-        const auto found = std::ranges::find_if(choices, isWanted);
-        Choice taken;
-        if (found != choices.end()) {
-            taken = *found;
-            choices.erase(found);
-        }
-        return taken;
-    };
-    Choices linedUp;
-    while (!choices.empty()) {
-        const Choice choice = take([](const Choice&) { return true; });
-        const auto place = FindPlace(choice);
-        if (!place) {
-            linedUp.push_back(choice);
-            continue;
-        }
-        Choice beside = take([&](const Choice& other) {
-            const auto otherPlace = FindPlace(other);
-            return otherPlace && otherPlace->view.view == place->view.view && otherPlace->kind == place->kind &&
-                   otherPlace->day == place->day;
-        });
-        const bool isLeft = place->view.side == "L";
-        if (!beside.images.displaySet)
-            beside = take([&](const Choice& other) {
-                return !FindPlace(other) && GetSide(other) == (isLeft ? "R" : "L") &&
-                       GetStudy(other) == GetStudy(choice);
-            });
-        linedUp.resize(linedUp.size() + linedUp.size() % 2); // behind a magnification, say
-        linedUp.push_back(isLeft ? beside : choice);
-        linedUp.push_back(isLeft ? choice : beside);
-    }
-    linedUp.resize(linedUp.size() + linedUp.size() % 2);
-    if (linedUp.size() > places && !linedUp.back().images.displaySet)
-        linedUp.pop_back();
-    for (std::size_t left = 0; left + 1 < linedUp.size(); left += 2) {
-        const std::string side = GetSide(linedUp[left]), otherSide = GetSide(linedUp[left + 1]);
-        if (!side.empty() && side == otherSide && linedUp.size() + 2 <= places) {
-            const auto gap = linedUp.begin() + static_cast<std::ptrdiff_t>(left) + (side == "L" ? 0 : 1);
-            linedUp.emplace(linedUp.emplace(gap) + 2);
-        } else if (side == "L" && otherSide != "L") {
-            std::swap(linedUp[left], linedUp[left + 1]);
-        }
-    }
-    return linedUp;
-}
-
-// New views of one breast lie beside their old ones. What they are not compared with follows in pairs where there is
-// room, and else at least with no left breast on the left of a right one. Tiles show both breasts in one viewport.
-void Dealer::LineUpBreasts(Choices& choices, const ViewPort& viewPort) const {
-    if (viewPort.IsTiled())
-        return;
-    const std::size_t places = CountPlaces(viewPort);
-    if (mammograms.AreOfBothBreasts()) {
-        choices = PairBreasts(choices, places);
-        return;
-    }
-    const auto isOther = [this](const Choice& choice) {
-        const auto place = FindPlace(choice);
-        return place && place->newOne != StandardMammograms::NewOne::OfSameView;
-    };
-    const auto others = std::ranges::find_if(choices, isOther);
-    std::set<std::string> sides;
-    for (const Choice& choice : choices | std::views::filter(isOther))
-        sides.insert(GetSide(choice));
-    Choices linedUp(choices.begin(), others);
-    linedUp.resize(linedUp.size() + linedUp.size() % 2);
-    std::ranges::copy(PairBreasts({others, choices.end()}, places - std::min(places, linedUp.size())),
-                      std::back_inserter(linedUp));
-    if (sides.size() == 2 && linedUp.size() <= places) {
-        choices = std::move(linedUp);
-        return;
-    }
-    for (std::size_t left = 0; left + 1 < choices.size(); left += 2)
-        if (GetSide(choices[left]) == "L" && GetSide(choices[left + 1]) == "R" &&
-            GetStudy(choices[left]) == GetStudy(choices[left + 1]))
-            std::swap(choices[left], choices[left + 1]);
-}
-
-std::size_t Dealer::CountNewestMammograms() const {
-    std::set<const DMDicomTreeElement*> images;
-    for (const auto* const set : displaySets)
-        if (IsToBeRead(*set) && IsMammogram(*set->GetSeries()))
-            for (const auto& image : set->GetSeries()->GetChildren())
-                images.insert(image.get());
-    return images.size();
-}
-
-// As when somebody was called back for further views. Earlier ones would be compared with the wrong breast.
-bool Dealer::IsOnlyOneBreastShown() const {
-    if (manager.GetHangingProtocol().UsesPriorStudy())
-        return false;
-    std::set<std::string> sides;
-    for (const auto* const set : displaySets) {
-        if (!IsToBeRead(*set) || !IsMammogram(*set->GetSeries()))
-            continue;
-        if (!manager.HasAllImages(*set->GetSeries()))
-            return false;
-        for (const auto& frame : set->GetFrameList())
-            sides.insert(GetMammographyView(*frame->GetImage()).side);
-    }
-    return sides.size() == 1 && !sides.contains("");
-}
-
-bool Dealer::AreNewestMammogramsComing() const {
-    return toCome == ImagesToCome::Expected && std::ranges::any_of(displaySets, [this](const DMDisplaySet* set) {
-               return IsToBeRead(*set) && IsMammogram(*set->GetSeries()) && !manager.HasAllImages(*set->GetSeries());
-           });
-}
-
-// Those that have come lie where they will be in the end. Of fewer than four nobody knows yet whether they are of one
-// breast.
-Choices Dealer::KeepPlacesOfMammograms(const Choices& choices) const {
-    constexpr std::size_t standardViews = 4;
-    if (CountNewestMammograms() < standardViews)
-        return {};
-    Choices kept(standardViews);
-    for (const auto& choice : choices)
-        if (const auto place = FindPlace(choice); place && place->day == 0 && place->IsStandard())
-            kept[(place->view.view == "CC" ? 0U : 2U) + (place->view.side == "L" ? 1U : 0U)] = choice;
-    return kept;
-}
-
-std::string Dealer::GetSide(const Choice& choice) const {
-    return choice.radiograph ? GetMammographyView(*choice.radiograph->GetImage()).side : "";
 }
 
 void Dealer::RemoveStudiesWithPlacesOfTheirOwn(DisplaySets& sets) const {
@@ -706,15 +417,15 @@ void Dealer::RemoveStudiesWithPlacesOfTheirOwn(DisplaySets& sets) const {
 // The last stack of a study that has several places makes room.
 void Dealer::GiveEachStudyAPlace(Choices& choices, std::size_t places) {
     const std::span seen(choices.data(), places), unseen = std::span(choices).subspan(places);
-    const auto countSeen = [&](const Choice& choice) { return std::ranges::count(seen, GetStudy(choice), GetStudy); };
+    const auto countSeen = [&](const Choice& choice) {
+        return std::ranges::count(seen, choice.GetStudy(), &Choice::GetStudy);
+    };
     for (Choice& choice : unseen) {
-        if (!choice.images.displaySet || countSeen(choice) > 0)
+        if (choice.IsEmpty() || countSeen(choice) > 0)
             continue;
         const auto fromLast = seen | std::views::reverse;
-        const auto stack = std::ranges::find_if(fromLast, [&](const Choice& other) {
-            return other.images.displaySet && IsStack(*other.images.displaySet) && !other.radiograph &&
-                   countSeen(other) > 1;
-        });
+        const auto stack = std::ranges::find_if(
+            fromLast, [&](const Choice& other) { return !other.IsEmpty() && other.IsStack() && countSeen(other) > 1; });
         if (stack != fromLast.end())
             std::swap(*stack, choice);
     }
@@ -724,135 +435,141 @@ Dealer::StudyTest Dealer::GetStudyTest(const ViewPort& viewPort) const {
     auto criteria = manager.ResolveRecencyCriteria(viewPort.mDisplayCriteria).GetCriteria();
     std::erase_if(criteria, std::not_fn(IsAboutStudy));
     return [this, criteria = std::move(criteria)](const Choice& choice) {
-        const DMDisplaySet& displaySet = *choice.images.displaySet;
-        return criteria.empty() ? IsOfNewestStudy(displaySet) : MatchCriteria(criteria, {displaySet.GetSeries()}, {});
+        return criteria.empty() ? GetDay(choice) == 0
+                                : MatchCriteria(criteria, {choice.images.displaySet->GetSeries()}, {});
     };
+}
+
+// Mammograms in a grid
+
+bool Dealer::AreMammogramsComing() const {
+    return toCome == ImagesToCome::Expected && std::ranges::any_of(displaySets, [this](auto* set) {
+               return IsMammogram(*set->GetSeries()) && GetDay({{set}}) == 0 &&
+                      !manager.HasAllImages(*set->GetSeries());
+           });
+}
+
+// Those that have come lie where they will be in the end. Of fewer than four nobody knows yet whether they are of one
+// breast.
+Choices Dealer::KeepPlacesOfMammograms(const Choices& choices) const {
+    constexpr std::size_t usualViews = 4;
+    std::set<const DMDicomTreeElement*> listed;
+    for (auto* const set : displaySets)
+        if (IsMammogram(*set->GetSeries()) && GetDay({{set}}) == 0)
+            for (const auto& image : set->GetSeries()->GetChildren())
+                listed.insert(image.get());
+    if (listed.size() < usualViews)
+        return {};
+    Choices kept(usualViews);
+    for (const Choice& choice : choices)
+        if (const auto view = choice.GetView();
+            view.IsStandard() && GetDay(choice) == 0 && GetRank(choice) == Rank::Usual)
+            kept[(view.view == "CC" ? 0U : 2U) + (view.side == "L" ? 1U : 0U)] = choice;
+    return kept;
+}
+
+void Dealer::PairBreasts(Choices& choices, std::size_t places) const {
+    constexpr std::size_t placesForEarlier = 8;
+    if (places >= placesForEarlier && !choices.empty() && !IsSpecial(choices.front()))
+        std::ranges::stable_partition(
+            choices, [this](const Choice& choice) { return !IsMammogram(choice.GetSeries()) || !IsSpecial(choice); });
+    if (places < 2 || !breastsOfToday.contains("R") || !breastsOfToday.contains("L"))
+        return;
+    Choices rest = std::exchange(choices, {});
+    const auto take = [&rest](const auto& isWanted) {
+        const auto found = std::ranges::find_if(rest, isWanted);
+        const Choice taken = found == rest.end() ? Choice() : *found;
+        if (found != rest.end())
+            rest.erase(found);
+        return taken;
+    };
+    while (!rest.empty()) {
+        const Choice choice = take([](const Choice&) { return true; });
+        const auto [side, view] = choice.GetView();
+        if (side.empty() || !IsMammogram(choice.GetSeries())) {
+            choices.push_back(choice);
+            continue;
+        }
+        const auto isOfOtherBreast = [&, otherSide = side == "R" ? "L" : "R"](const Choice& other) {
+            return IsMammogram(other.GetSeries()) && other.GetView().side == otherSide &&
+                   GetDay(other) == GetDay(choice);
+        };
+        Choice beside = take([&](const Choice& other) {
+            return isOfOtherBreast(other) && other.GetView().view == view && GetRank(other) == GetRank(choice);
+        });
+        if (beside.IsEmpty())
+            beside = take([&](const Choice& other) { return isOfOtherBreast(other) && IsSpecial(other); });
+        choices.resize(choices.size() + choices.size() % 2); // each pair has a row
+        choices.push_back(side == "R" ? choice : beside);
+        choices.push_back(side == "R" ? beside : choice);
+    }
+    while (choices.back().IsEmpty())
+        choices.pop_back();
 }
 
 // What would not be seen otherwise
 
-void Dealer::ForEachViewPort(auto& deal, const auto& action) const {
-    for (std::size_t monitor = 0; monitor < deal.size(); ++monitor)
-        for (std::size_t position = 0; position < deal[monitor].size(); ++position)
-            action(deal[monitor][position], manager.GetHangingProtocol().GetMonitor(monitor).GetViewPortAt(position));
+void Dealer::AddShown(const DealtImages& images, const ViewPort& viewPort, Shown& shown) {
+    if (!images.displaySet)
+        return;
+    if (!HasRadiographs(*images.displaySet))
+        return (void)shown.insert(images.displaySet->GetSeries());
+    const auto sorted = SortFrames(*images.displaySet, viewPort);
+    const auto first = images.firstFrame ? static_cast<std::size_t>(sorted.IndexOf(*images.firstFrame)) : 0;
+    const std::size_t end = std::min(first + CountShownAtOnce(viewPort), sorted.GetFrameCount());
+    for (std::size_t index = first; index < end; ++index)
+        shown.insert(sorted.GetFrame(index)->GetImage());
 }
 
-ShownImages Dealer::FindShown(const Deal& deal) const {
-    ShownImages shown;
-    ForEachViewPort(deal, [&](const DealtImages& images, const ViewPort& viewPort) { shown.Add(images, viewPort); });
-    return shown;
-}
-
-// Also those that are still to come, as far as their series tell it
-std::ptrdiff_t Dealer::CountUnseenRadiographs(const Deal& deal) const {
-    const auto isUnseen = [shown = FindShown(deal)](const Choice& choice) {
-        const DMDisplaySet& displaySet = *choice.images.displaySet;
-        return (choice.radiograph || !IsStack(displaySet)) && IsMissed(*displaySet.GetSeries()) &&
-               !shown.Contains(choice);
+void Dealer::FillEmptyPlaces(Deal& deal) const {
+    const auto forEachViewPort = [&](const auto& action) {
+        for (std::size_t monitor = 0; monitor < deal.size(); ++monitor)
+            for (std::size_t position = 0; position < deal[monitor].size(); ++position)
+                action(deal[monitor][position],
+                       manager.GetHangingProtocol().GetMonitor(monitor).GetViewPortAt(position));
     };
-    return std::ranges::count_if(CollectChoices(displaySets, ViewPort()), isUnseen);
-}
-
-Deal Dealer::Complete(Deal deal) {
-    if (toCome == ImagesToCome::Expected)
-        return deal;
-    ShownImages shown = FindShown(deal);
+    Shown shown;
+    forEachViewPort([&](const DealtImages& images, const ViewPort& viewPort) { AddShown(images, viewPort, shown); });
     for (const auto breast : {Breast::Same, Breast::Any})
-        ForEachViewPort(deal, [&](DealtImages& images, const ViewPort& viewPort) {
-            if (images.displaySet)
+        forEachViewPort([&](DealtImages& images, const ViewPort& viewPort) {
+            if (images.displaySet || TakesWhatThereIs(viewPort))
                 return;
             images = FindStandIn(viewPort, shown, breast);
-            shown.Add(images, viewPort);
+            AddShown(images, viewPort, shown);
         });
-    return deal;
 }
 
-DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const ShownImages& shown, Breast breast) {
+DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const Shown& shown, Breast breast) const {
     const StudyTest isOfStudy = GetStudyTest(viewPort);
     const MammographyView asked = FindAskedMammogram(viewPort);
-    if (breast == Breast::Same && asked.side.empty())
+    const bool isOneBreastAlone = breastsOfToday.size() == 1 && !manager.GetHangingProtocol().UsesPriorStudy();
+    if (breast == Breast::Same ? asked.side.empty() : !asked.side.empty() && !isOneBreastAlone)
         return {};
+    const auto sets = FindDisplaySets(viewPort);
     const bool isPlaneMissing =
-        AsksOnlyForPlane(viewPort) && std::ranges::none_of(GetShare(viewPort).choices, [&](const Choice& inPlane) {
-            return inPlane.images.displaySet && isOfStudy(inPlane);
-        });
+        AsksOnlyForPlane(viewPort) && std::ranges::none_of(sets, [&](auto* set) { return isOfStudy({{set}}); });
 
     ViewPort single = viewPort;
     single.tileMatrix = {};
-    Choices choices = GetChoices(manager.GetDisplaySets(DMDisplaySetManager::Reports::Excluded), single);
-    PutMainImagesFirst(choices);
-    std::ranges::stable_partition(choices, std::bind_front(HasDirectionOf, asked));
+    Choices choices = Collect(manager.GetDisplaySets(DMDisplaySetManager::Reports::Excluded), single);
+    Sort(choices);
+    if (!asked.view.empty())
+        std::ranges::stable_partition(choices,
+                                      [&](const Choice& choice) { return GetDirection(choice) == asked.view; });
     const auto found = std::ranges::find_if(choices, [&](const Choice& choice) {
-        const bool isWelcome = choice.radiograph ? !TakesWhatThereIs(viewPort) : isPlaneMissing;
-        const bool belongsHere = isOfStudy(choice) || (viewPort.UsesPriorStudy() && IsEarlierOfSameLimb(choice));
-        return (isWelcome || !isAnyFound) && !shown.Contains(choice) && belongsHere &&
-               !ContradictsSide(choice, asked.side) && (breast == Breast::Any || GetSide(choice) == asked.side);
+        const auto [side, view] = choice.GetView();
+        // Whole views of a breast have places of their own.
+        const bool isForBreast =
+            (side == asked.side || (breast == Breast::Any && !side.empty())) && (IsSpecial(choice) || view.empty());
+        return (choice.radiograph || isPlaneMissing) && !shown.contains(choice.GetShown()) &&
+               (isOfStudy(choice) || (viewPort.UsesPriorStudy() && GetDay(choice) > 0 && IsCompared(choice))) &&
+               (asked.side.empty() || isForBreast);
     });
     if (found == choices.end())
-        return {};
-    const auto fitsAsWell = [&](const Choice& other) {
-        return &other != &*found && other.radiograph && GetStudy(other) == GetStudy(*found) && GetSide(other).empty() &&
-               HasDirectionOf(asked, other) == HasDirectionOf(asked, *found);
-    };
-    const bool isGuess = GetSide(*found).empty() && IsMammogram(*found->images.displaySet->GetSeries()) &&
-                         IsForOneBreast() && std::ranges::any_of(choices, fitsAsWell);
-    if (isGuess)
         return {};
     const bool fitsAsAWhole =
         asked.side.empty() && found->images.displaySet->GetFrameCount() <= CountShownAtOnce(viewPort);
     return fitsAsAWhole ? DealtImages{found->images.displaySet} : found->images;
-}
-
-// With places for both, mammograms that do not tell their sides hang as in a grid.
-bool Dealer::IsForOneBreast() const {
-    std::set<std::string> sides;
-    for (const auto& monitor : manager.GetHangingProtocol().GetMonitors())
-        if (monitor.mbEnabled)
-            for (const auto& viewPort : monitor.GetViewPorts())
-                sides.insert(FindAskedMammogram(viewPort).side);
-    return sides.size() == 1 && !sides.contains("");
-}
-
-// A mammogram that does not tell its side may be of the other breast. Standard views have a place of their own, but not
-// their magnifications and repetitions.
-bool Dealer::ContradictsSide(const Choice& choice, const std::string& side) const {
-    if (side.empty() || !choice.radiograph)
-        return false;
-    const auto place = FindPlace(choice);
-    const bool hasOwnPlace = place && place->IsStandard() && GetViewModifiers(*choice.radiograph->GetImage()).empty();
-    const std::string shownSide = GetSide(choice);
-    return shownSide.empty() ? isAnyFound
-                             : (isAnyFound && hasOwnPlace) || (shownSide != side && !IsOnlyOneBreastShown());
-}
-
-Deal Dealer::DealAll() {
-    Deal deal;
-    for (const auto& monitor : manager.GetHangingProtocol().GetMonitors()) {
-        auto& dealt = deal.emplace_back();
-        if (!monitor.mbEnabled)
-            continue;
-        for (const auto& viewPort : monitor.GetViewPorts()) {
-            Share& share = GetShare(viewPort);
-            dealt.push_back(share.taken < share.choices.size() ? share.choices[share.taken++].images : DealtImages());
-            isAnyFound |= dealt.back().displaySet != nullptr;
-        }
-    }
-    return deal;
-}
-
-bool Dealer::HasUnlikeViewPorts() const {
-    for (auto share = shares.begin(); share != shares.end(); ++share)
-        if (std::any_of(share + 1, shares.end(),
-                        [&](const Share& other) { return other.viewPort->AsksForSameImages(*share->viewPort); }))
-            return true;
-    return false;
-}
-
-// A stack may be there twice on purpose, in two windows.
-std::ptrdiff_t CountStacks(const Deal& deal) {
-    return std::ranges::count_if(deal | std::views::join, [](const DealtImages& images) {
-        return images.displaySet && IsStack(*images.displaySet);
-    });
 }
 
 } // namespace
@@ -863,14 +580,5 @@ bool TakesWhatThereIs(const ViewPort& viewPort) {
 }
 
 Deal DealDisplaySets(const DMDisplaySetManager& displaySets, ImagesToCome images) {
-    Dealer usual(displaySets, images, UnlikeViewPorts::ShowTheSame);
-    Deal deal = usual.DealAll();
-    const auto unseen = usual.HasUnlikeViewPorts() ? usual.CountUnseenRadiographs(deal) : 0;
-    if (unseen > 0) {
-        Dealer inTurn(displaySets, images, UnlikeViewPorts::TakeTurns);
-        Deal other = inTurn.DealAll();
-        if (inTurn.CountUnseenRadiographs(other) < unseen && CountStacks(other) >= CountStacks(deal))
-            return inTurn.Complete(std::move(other));
-    }
-    return usual.Complete(std::move(deal));
+    return Dealer(displaySets, images).DealAll();
 }

@@ -43,16 +43,8 @@ const std::vector<DMHangingProtocol>& ImageHanging::FindMatchingHangingProtocols
 }
 
 void ImageHanging::SelectMatchingHangingProtocol() {
-    if (HasStudyToCompare(document.GetCurrentWorkList()))
-        return SelectHangingProtocolWithPrior();
-    Select(ChooseProtocol(candidateProtocols, document.GetCurrentWorkList(), settings.monitorManager));
-}
-
-void ImageHanging::SelectHangingProtocolWithPrior() {
-    Select(ChooseProtocolWithPrior(candidateProtocols, document.GetCurrentWorkList(), settings.monitorManager));
-}
-
-void ImageHanging::Select(const DMHangingProtocol* match) {
+    const auto* const match =
+        ChooseProtocol(candidateProtocols, document.GetCurrentWorkList(), settings.monitorManager);
     if (!match)
         return;
     selectedMatch = match->GetName();

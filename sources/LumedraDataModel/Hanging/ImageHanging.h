@@ -21,9 +21,8 @@ public:
     // Those that fit the selected series, as they were found last or, with rebuild, anew.
     const std::vector<DMHangingProtocol>& FindMatchingHangingProtocols(bool rebuild);
     void ForgetMatchingHangingProtocols() { candidateProtocols.clear(); }
-    void SelectMatchingHangingProtocol();  // the best one of those found last, if there is any
-    void SelectHangingProtocolWithPrior(); // likewise, to see earlier studies beside the newest
-    void FollowSelection();                // which has grown: as before, unless the user has chosen the protocol
+    void SelectMatchingHangingProtocol(); // the best one of those found last, if there is any
+    void FollowSelection();               // which has grown: as before, unless the user has chosen the protocol
 
     bool BuildDisplaySets(); // for the selected protocol, as far as its monitors are there
     bool MergeDisplaySets();
@@ -32,7 +31,6 @@ public:
     void OnLoadedImagesFiled(); // into new display sets: all that were there before
 
 private:
-    void Select(const DMHangingProtocol* match); // if there is one
     bool AreOnlyReportsOpened() const;
 
     DMLumedraDoc& document;

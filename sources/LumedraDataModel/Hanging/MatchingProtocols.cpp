@@ -16,9 +16,7 @@
 
 #include <array>
 #include <functional>
-#include <map>
 #include <ranges>
-#include <set>
 
 std::string GetBodyPart(const DMDicomTreeElement& element) {
     return platform::ToUpper(element.GetAttributeValue(tag::BodyPartExamined, Relatives::All).value_or(""));
@@ -37,38 +35,29 @@ bool HasPriorStudy(const DMHangingProtocol& protocol, const std::vector<DMDicomT
         series, [&](const auto* element) { return element->GetParent() != series.front()->GetParent(); });
 }
 
-// To the images; without any it is hung alone.
-bool IsSupplement(const DMDicomTreeElement* series) {
-    return IsWorkedOutFromImages(*series) || HasExaminationRecord(*series);
-}
-
 std::vector<DMDicomTreeElement*> GetSeriesWithPictures(const DMWorkList& workList) {
     auto series = workList.GetSelectedSeries();
     RemoveModalities(series, {"PR", "KO", "SR"});
-    if (!std::ranges::all_of(series, IsSupplement))
-        std::erase_if(series, IsSupplement);
-    SortForReading(series, workList);
+    const auto isSupplement = [](const auto* each) { return IsSupplement(*each); };
+    if (!std::ranges::all_of(series, isSupplement)) // without any images it is hung alone
+        std::erase_if(series, isSupplement);
+    SortNewestFirst(series);
     return series;
 }
 
-std::vector<DMDicomTreeElement*> GetNewestSeries(const DMWorkList& workList) {
-    auto series = GetSeriesWithPictures(workList);
-    std::erase_if(series, [newest = series.empty() ? nullptr : series.front()->GetParent()](const auto* element) {
-        return element->GetParent() != newest;
-    });
-    return series;
-}
+// Of the newest study or, for there may be several to be read, of its day
+enum class Newest { Study, Day };
 
-// All studies of that day, such as mammograms and the ultrasound that followed them, are there to be read.
-std::vector<DMDicomTreeElement*> GetSeriesOfNewestDay(const DMWorkList& workList) {
+std::vector<DMDicomTreeElement*> GetNewestSeries(const DMWorkList& workList, Newest newest) {
     auto series = GetSeriesWithPictures(workList);
     const auto getDate = [](const DMDicomTreeElement& element) {
         return element.GetParent()->GetAttributeValue(tag::StudyDate, Relatives::All).value_or("");
     };
-    std::erase_if(series, [&, date = series.empty() ? "" : getDate(*series.front()),
-                           newest = series.empty() ? nullptr : series.front()->GetParent()](const auto* element) {
-        return element->GetParent() != newest && (date.empty() || getDate(*element) != date);
-    });
+    if (!series.empty())
+        std::erase_if(series, [&, &first = *series.front(), date = getDate(*series.front())](const auto* element) {
+            return element->GetParent() != first.GetParent() &&
+                   (newest == Newest::Study || date.empty() || getDate(*element) != date);
+        });
     return series;
 }
 
@@ -80,34 +69,22 @@ std::ptrdiff_t CountPlacesOfNewestStudy(const DMHangingProtocol& protocol, const
     return count;
 }
 
-constexpr std::ptrdiff_t standardViews = 4;
-
-// Radiographs and scintigrams lie side by side, all others of a series behind each other. Mammograms of a study need
-// room for the standard views, and each has the other breast beside it.
-std::ptrdiff_t CountNeededPlaces(const std::vector<DMDicomTreeElement*>& allSeries) {
-    std::ptrdiff_t count = 0;
-    std::map<const DMDicomTreeElement*, std::ptrdiff_t> mammograms; // by their studies
-    for (const auto* series : allSeries)
-        if (IsMammogram(*series))
-            mammograms[series->GetParent()] += std::ssize(series->GetChildren());
-        else if (!IsAuxiliary(*series))
-            count += IsStackModality(series->GetAttributeValue(tag::Modality).value_or(""))
-                         ? std::max<std::ptrdiff_t>(CountScintigrams(*series), 1)
-                         : std::ssize(series->GetChildren());
-    for (const auto& [study, images] : mammograms)
-        count += images < 3 ? images : standardViews;
-    return std::max<std::ptrdiff_t>(count, 1); // a page about the dose may be all there is
+bool IsStack(const DMDicomTreeElement& series) {
+    return IsStackModality(series.GetAttributeValue(tag::Modality).value_or(""));
 }
 
-// Or scintigrams from several sides, of which none is left out either
-bool HasRadiographs(const std::vector<DMDicomTreeElement*>& allSeries) {
-    std::size_t scintigrams = 0; // each may have a series of its own
-    for (const auto* const series : allSeries) {
-        if (HasModality(*series, {"CR", "DX"}))
-            return true;
-        scintigrams += CountScintigrams(*series);
-    }
-    return scintigrams > 1;
+// Radiographs lie side by side.
+std::ptrdiff_t CountRadiographs(const std::vector<DMDicomTreeElement*>& allSeries) {
+    std::ptrdiff_t count = 0;
+    for (const auto* const series : allSeries)
+        if (!IsStack(*series) && !IsAuxiliary(*series))
+            count += std::ssize(series->GetChildren());
+    return count;
+}
+
+std::ptrdiff_t CountNeededPlaces(const std::vector<DMDicomTreeElement*>& allSeries) {
+    const auto isStack = [](const auto* series) { return IsStack(*series) && !IsAuxiliary(*series); };
+    return std::max<std::ptrdiff_t>(CountRadiographs(allSeries) + std::ranges::count_if(allSeries, isStack), 1);
 }
 
 // Radiographs with radiographs and mammograms with mammograms, whatever kind of detector has made them.
@@ -118,49 +95,25 @@ bool AreComparable(const DMDicomTreeElement& series, const DMDicomTreeElement& o
            (HasModality(series, {"CR", "DX"}) && HasModality(other, {"CR", "DX"}));
 }
 
-bool IsComparable(const DMDicomTreeElement& series, const std::vector<DMDicomTreeElement*>& others) {
-    return std::ranges::any_of(others, [&](const auto* other) { return AreComparable(series, *other); });
-}
-
-// The latest study of an earlier day that the newest one is compared with; null when none is selected.
+// The latest study of an earlier day that the newest ones are compared with; null when none is selected.
 const DMDicomTreeElement* FindLatestPrior(const DMWorkList& workList) {
-    const auto newest = GetNewestSeries(workList), ofDay = GetSeriesOfNewestDay(workList),
-               all = GetSeriesWithPictures(workList);
+    const auto ofDay = GetNewestSeries(workList, Newest::Day), all = GetSeriesWithPictures(workList);
     const auto found = std::ranges::find_if(all, [&](const auto* series) {
         return std::ranges::find(ofDay, series) == ofDay.end() &&
-               std::ranges::any_of(newest, [&](const auto* newSeries) {
+               std::ranges::any_of(ofDay, [&](const auto* newSeries) {
                    return AreComparable(*series, *newSeries) && AreOfOneBodyPart(*series, *newSeries);
                });
     });
     return found == all.end() ? nullptr : (*found)->GetParent();
 }
 
-bool HasMammograms(const std::vector<DMDicomTreeElement*>& allSeries) {
-    return std::ranges::any_of(allSeries, [](const auto* series) { return IsMammogram(*series); });
-}
-
-// As when somebody was called back on the day of the screening, or when each knee has an order of its own: the other
-// side may be in the other study.
-bool HasRadiographsInSeveralStudies(const std::vector<DMDicomTreeElement*>& allSeries) {
-    std::set<const DMDicomTreeElement*> studies;
-    for (auto* const series : allSeries)
-        if (HasRadiographs({series}) || IsMammogram(*series))
-            studies.insert(series->GetParent());
-    return studies.size() > 1;
-}
-
-// A single radiograph or stack has the first monitor for itself, and of several radiographs none is left out. Two
-// mammograms may be of any of the views that have a place. Only a grid shows more than one study of the newest day.
-bool Fits(const DMHangingProtocol& protocol, const DMWorkList& workList, const DMMonitorManager& monitors) {
-    const auto newest = GetNewestSeries(workList);
-    const auto needed = CountNeededPlaces(newest), places = CountPlacesOfNewestStudy(protocol, monitors);
-    if (newest.size() == 1 && needed == 1)
-        return !protocol.UsesPriorStudy() && places == 1;
-    const bool isOfBreast = HasMammograms(newest);
-    if ((isOfBreast || HasRadiographs(newest)) && !protocol.IsGrid() &&
-        HasRadiographsInSeveralStudies(GetSeriesOfNewestDay(workList)))
-        return false;
-    return places >= (isOfBreast ? std::max(needed, standardViews) : needed) || !HasRadiographs(newest);
+// Two mammograms may be of any of the views that have a place.
+bool HasRoomFor(const std::vector<DMDicomTreeElement*>& newest, const DMHangingProtocol& protocol,
+                const DMMonitorManager& monitors) {
+    constexpr std::ptrdiff_t usualViews = 4;
+    const bool hasMammograms = std::ranges::any_of(newest, [](const auto* series) { return IsMammogram(*series); });
+    return CountPlacesOfNewestStudy(protocol, monitors) >=
+           std::max(CountRadiographs(newest), hasMammograms ? usualViews : 0);
 }
 
 using IsSuitable = std::function<bool(const DMHangingProtocol&)>;
@@ -177,7 +130,7 @@ bool ShowsPrior(const DMHangingProtocol& protocol, const DMDicomTreeElement& stu
 // Whether a protocol is meant for the newest study alone, since that is the one to be read. In the place of a prior
 // study it has the latest to compare: another one would pass for it.
 IsSuitable GetSuitability(const DMWorkList& workList) {
-    return [all = GetSeriesWithPictures(workList), newest = GetNewestSeries(workList),
+    return [all = GetSeriesWithPictures(workList), newest = GetNewestSeries(workList, Newest::Study),
             prior = FindLatestPrior(workList)](const DMHangingProtocol& protocol) {
         return IsMeantFor(protocol, newest) &&
                (!protocol.UsesPriorStudy() || !prior || ShowsPrior(protocol, *prior, all));
@@ -191,7 +144,7 @@ bool IsPutFirstByUser(const DMHangingProtocol& first, const std::vector<DMHangin
         return std::ranges::any_of(
             matching, [&](const auto& protocol) { return protocol.HasName(drawing.name) && isSuitable(protocol); });
     });
-    return builtIn == std::end(builtInProtocols) || !first.HasName(builtIn->name);
+    return !first.HasName(builtIn == std::end(builtInProtocols) ? std::string_view(plainGrid) : builtIn->name);
 }
 
 // The usual texts of all protocols do.
@@ -220,54 +173,23 @@ bool HasOwnLook(const DMHangingProtocol& protocol) {
     });
 }
 
-// The smallest plain one with so many places; null without any.
+// The smallest one with so many places, or else the largest; null without any. One with a look of its own only counts
+// when the user wants them all like that.
 const DMHangingProtocol* FindGrid(const std::vector<DMHangingProtocol>& matching, std::ptrdiff_t neededPlaces,
                                   const DMMonitorManager& monitors) {
     const auto isPlain = [](const auto& protocol) { return protocol.IsGrid() && !HasOwnLook(protocol); };
-    const bool isAnyPlain = std::ranges::any_of(matching, isPlain); // unless the user wants them all in another way
-    const DMHangingProtocol* smallest = nullptr;
-    for (const auto& protocol : matching) {
+    const bool isAnyPlain = std::ranges::any_of(matching, isPlain);
+    const DMHangingProtocol* best = nullptr;
+    for (std::ptrdiff_t bestPlaces = 0; const auto& protocol : matching) {
         const auto places = CountPlacesOfNewestStudy(protocol, monitors);
-        if ((isAnyPlain ? isPlain(protocol) : protocol.IsGrid()) && places >= neededPlaces &&
-            (!smallest || places < CountPlacesOfNewestStudy(*smallest, monitors)))
-            smallest = &protocol;
+        const bool isBetter =
+            bestPlaces < neededPlaces ? places > bestPlaces : places >= neededPlaces && places < bestPlaces;
+        if (isBetter && (isAnyPlain ? isPlain(protocol) : protocol.IsGrid())) {
+            best = &protocol;
+            bestPlaces = places;
+        }
     }
-    return smallest;
-}
-
-// The smallest plain one with so many places, or else the largest; null without any.
-const DMHangingProtocol* FindRoomyGrid(const std::vector<DMHangingProtocol>& matching, std::ptrdiff_t wantedPlaces,
-                                       const DMMonitorManager& monitors) {
-    const DMHangingProtocol* grid = nullptr;
-    for (auto places = wantedPlaces; !grid && places > 0; --places)
-        grid = FindGrid(matching, places, monitors);
-    return grid;
-}
-
-// Whether a grid for the newest study has no place for radiographs of another one of its day.
-bool HidesRadiographsOfDay(const DMHangingProtocol& protocol, const std::vector<DMDicomTreeElement*>& seriesOfDay,
-                           const DMMonitorManager& monitors) {
-    return protocol.IsGrid() && (HasRadiographs(seriesOfDay) || HasMammograms(seriesOfDay)) &&
-           CountPlacesOfNewestStudy(protocol, monitors) < CountNeededPlaces(seriesOfDay);
-}
-
-// The first suitable protocol, if the newest study fits into it or the user has put it first. Radiographs may fit into
-// a later one. Else it is the smallest grid with so many places, or the largest where none has.
-const DMHangingProtocol* FindProtocol(const std::vector<DMHangingProtocol>& matching, const IsSuitable& isSuitable,
-                                      const DMWorkList& workList, std::ptrdiff_t placesInGrid,
-                                      const DMMonitorManager& monitors) {
-    const auto found = std::ranges::find_if(matching, isSuitable);
-    const auto* const first = found == matching.end() ? nullptr : &*found;
-    if (first && !HidesRadiographsOfDay(*first, GetSeriesOfNewestDay(workList), monitors) &&
-        (Fits(*first, workList, monitors) || IsPutFirstByUser(*first, matching, isSuitable)))
-        return first;
-    if (HasRadiographs(GetNewestSeries(workList)))
-        for (const auto& protocol : matching)
-            if (!protocol.IsGrid() && !HasOwnLook(protocol) && isSuitable(protocol) &&
-                Fits(protocol, workList, monitors))
-                return &protocol;
-    const auto* const grid = FindRoomyGrid(matching, placesInGrid, monitors);
-    return grid ? grid : first;
+    return best;
 }
 
 } // namespace
@@ -307,56 +229,32 @@ std::vector<DMHangingProtocol> FindMatchingProtocols(const DMWorkList& workList,
 
 const DMHangingProtocol* ChooseProtocol(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
                                         const DMMonitorManager& monitors) {
-    const auto* const found = FindProtocol(matching, GetSuitability(workList), workList,
-                                           CountNeededPlaces(GetSeriesOfNewestDay(workList)), monitors);
-    return found || matching.empty() ? found : &matching.front();
-}
-
-bool HasStudyToCompare(const DMWorkList& workList) {
-    const auto newest = GetNewestSeries(workList);
-    return std::ranges::any_of(workList.GetSelectedSeries(), [&](const auto* series) {
-        return !newest.empty() && series->GetParent() != newest.front()->GetParent() && IsComparable(*series, newest);
-    });
+    const IsSuitable isSuitable = GetSuitability(workList);
+    const auto first = std::ranges::find_if(matching, isSuitable);
+    if (first != matching.end() && IsPutFirstByUser(*first, matching, isSuitable))
+        return &*first;
+    const auto newest = GetNewestSeries(workList, Newest::Study), ofDay = GetNewestSeries(workList, Newest::Day);
+    const auto needed = CountNeededPlaces(ofDay);
+    const bool hasPrior = FindLatestPrior(workList) != nullptr;
+    const bool isSingle = needed == 1 && newest.size() == 1;
+    if (!isSingle && newest.size() == ofDay.size())
+        for (const auto& protocol : matching)
+            if (isSuitable(protocol) && protocol.UsesPriorStudy() == hasPrior && HasRoomFor(newest, protocol, monitors))
+                return &protocol;
+    const auto* const grid = FindGrid(matching, hasPrior ? 2 * needed : needed, monitors);
+    return grid || matching.empty() ? grid : &matching.front();
 }
 
 bool AreStudiesOfOneKind(const DMWorkList& workList) {
-    const auto newest = GetNewestSeries(workList);
+    const auto newest = GetNewestSeries(workList, Newest::Study);
     return !newest.empty() && std::ranges::all_of(workList.GetSelectedStudies(), [&](const auto* study) {
-        return std::ranges::any_of(study->GetChildren(),
-                                   [&](const auto& series) { return IsComparable(*series, newest); });
+        return std::ranges::any_of(study->GetChildren(), [&](const auto& series) {
+            return std::ranges::any_of(newest, [&](const auto* other) { return AreComparable(*series, *other); });
+        });
     });
-}
-
-const DMHangingProtocol* ChooseProtocolWithPrior(const std::vector<DMHangingProtocol>& matching,
-                                                 const DMWorkList& workList, const DMMonitorManager& monitors) {
-    const auto* const usual = ChooseProtocol(matching, workList, monitors);
-    if (!usual || usual->UsesPriorStudy() || workList.GetSelectedStudies().size() < 2)
-        return usual;
-    // Protocols with earlier mammograms have no more than one view, while a grid has all of them side by side.
-    const bool isOfBreast = HasMammograms(GetNewestSeries(workList));
-    const auto compares = [&, isSuitable = GetSuitability(workList),
-                           usualPlaces = CountPlacesOfNewestStudy(*usual, monitors)](const auto& protocol) {
-        return !isOfBreast && protocol.UsesPriorStudy() && isSuitable(protocol) &&
-               CountPlacesOfNewestStudy(protocol, monitors) >= usualPlaces;
-    };
-    // Earlier series get as much room as those of the newest day where a grid has it, else at least one place. In the
-    // largest grid a stack makes way for them, but never a mammogram.
-    const auto newPlaces = CountNeededPlaces(GetSeriesOfNewestDay(workList)),
-               wanted = std::min(2 * newPlaces, CountNeededPlaces(GetSeriesWithPictures(workList)));
-    if (isOfBreast && !FindGrid(matching, newPlaces + 1, monitors))
-        return usual;
-    const auto places = FindGrid(matching, wanted, monitors) ? wanted : newPlaces + 1;
-    const auto* const found = FindProtocol(matching, compares, workList, places, monitors);
-    return found ? found : usual;
 }
 
 const DMHangingProtocol* ChooseGrid(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
                                     const DMMonitorManager& monitors) {
-    const auto* const grid = FindGrid(matching, CountNeededPlaces(GetNewestSeries(workList)), monitors);
-    return grid ? grid : FindGrid(matching, 1, monitors);
-}
-
-const DMHangingProtocol* ChooseGridForAll(const std::vector<DMHangingProtocol>& matching, const DMWorkList& workList,
-                                          const DMMonitorManager& monitors) {
-    return FindRoomyGrid(matching, CountNeededPlaces(GetSeriesWithPictures(workList)), monitors);
+    return FindGrid(matching, CountNeededPlaces(GetSeriesWithPictures(workList)), monitors);
 }

@@ -2,31 +2,25 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/Hanging/AuxiliarySeries.h"
-#include "LumedraDataModel/Hanging/StandardMammograms.h"
+#include "LumedraDataModel/Hanging/MammographyView.h"
 #include "StudyDataModel/Hanging/DMDisplaySet.h"
 #include "StudyDataModel/Sorting/DMSortingElement.h"
 
 namespace {
 
 // Localizers, magnified mammograms and the like, which viewports leave out first
-void PutMainImagesFirst(std::vector<DMDisplaySet*>& displaySets) {
-    const StandardMammograms mammograms(displaySets);
-    const auto isMain = [&](const DMDisplaySet* displaySet) {
-        if (IsMammogram(*displaySet->GetSeries()))
-            return std::ranges::any_of(displaySet->GetFrameList(), [&](const auto& frame) {
-                const auto place = mammograms.FindPlace(*frame->GetImage());
-                return place && place->IsStandard();
-            });
-        return !IsAuxiliary(*displaySet->GetSeries());
-    };
-    std::ranges::stable_partition(displaySets, isMain);
+bool IsMain(const DMDisplaySet* displaySet) {
+    const DMImage* const image = displaySet->GetImage(0);
+    if (image && IsMammogram(*image))
+        return GetMammographyView(*image).IsStandard() && GetViewModifiers(*image).empty();
+    return !IsAuxiliary(*displaySet->GetSeries());
 }
 
 } // namespace
 
 void SortDisplaySetsByStudyDateTime(std::vector<DMDisplaySet*>& displaySets) {
     std::erase(displaySets, nullptr);
-    PutMainImagesFirst(displaySets);
+    std::ranges::stable_partition(displaySets, IsMain);
     std::vector<DMSortingElement> dated;
     std::vector<DMDisplaySet*> undated;
     for (auto* displaySet : displaySets) {

@@ -7,7 +7,6 @@
 #include "LumedraInfrastructure/Values/Numbers.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
 #include "StudyDataModel/Sorting/SortableUid.h"
-#include "StudyDataModel/WorkList/DMWorkList.h"
 
 #include <set>
 #include <tuple>
@@ -69,18 +68,6 @@ void SortNewestFirst(std::vector<DMDicomTreeElement*>& elements) {
                                                              std::tie(b.study, b.series, b.seriesTime, b.seriesUid));
     });
     std::ranges::transform(places, elements.begin(), &Place::element);
-}
-
-void SortForReading(std::vector<DMDicomTreeElement*>& series, const DMWorkList& workList) {
-    SortNewestFirst(series);
-    const auto getDate = [](const DMDicomTreeElement& study) {
-        return study.GetAttributeValue(tag::StudyDate, Relatives::All).value_or("");
-    };
-    std::map<const DMDicomTreeElement*, bool> isFirst; // by studies
-    for (const auto* const each : series)
-        if (const auto& study = *each->GetParent(); !isFirst.contains(&study))
-            isFirst[&study] = getDate(study) == getDate(*series.front()->GetParent()) && workList.IsSearchedFor(study);
-    std::ranges::stable_partition(series, [&](const auto* each) { return isFirst[each->GetParent()]; });
 }
 
 RecentStudies::RecentStudies(std::vector<DMDicomTreeElement*> shown, const DMHangingProtocol& protocol)

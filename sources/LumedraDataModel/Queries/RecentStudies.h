@@ -8,14 +8,10 @@
 
 class DMDicomTreeElement;
 class DMHangingProtocol;
-class DMWorkList;
 
 // Studies, series and images by the date and time of their study, then by the number, the time and the UID of their
 // series. Equal ones keep their order; without a date they come last.
 void SortNewestFirst(std::vector<DMDicomTreeElement*>& elements);
-
-// Likewise, but of the newest day those studies first that the work list was searched for, such as unread ones.
-void SortForReading(std::vector<DMDicomTreeElement*>& series, const DMWorkList& workList);
 
 // The studies of some series, by their age: criteria with "MostRecent" and the like mean one of them. Only those count
 // that the hanging protocol compares (see FindSeriesToCompare). Mammograms of one day count as one study beside those

@@ -451,7 +451,7 @@ TEST(SelectionCommands, OneQuestionTellsAllThatSpeaksAgainstAMark) {
     EXPECT_THAT(questions.Texts(),
                 testing::ElementsAre("This is the prior study of 11-03-2023. This study belongs to Sample, Sophie "
                                      "(CORRECTED) now. 1 image has come since you opened this study, 1 image is gone "
-                                     "from it, the side of 1 image was corrected, and 1 image has not been shown. "
+                                     "from it, the side of 1 image was corrected, and 1 image or series has not been shown. "
                                      "Mark it all the same?"));
     EXPECT_TRUE(station.document.GetOperations().GetAttributeWriter().IsIdle());
 }
@@ -491,7 +491,7 @@ TEST(SelectionCommands, AStudyWithUnseenMammogramsIsNotMarkedAsDiagnosedByMistak
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
     const test::ScriptedMessageBoxes questions{platform::IDNO};
     EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
-    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("1 image has not been shown")));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("1 image or series has not been shown")));
 }
 
 TEST(SelectionCommands, AStudyOfWhichASingleSeriesWasOpenedIsNotMarkedAsDiagnosedByMistake) {
@@ -506,8 +506,8 @@ TEST(SelectionCommands, AStudyOfWhichASingleSeriesWasOpenedIsNotMarkedAsDiagnose
     EXPECT_FALSE(WantsMark(station));
     images[1]->SetSeen(1);
     EXPECT_FALSE(WantsMark(station));
-    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("2 images have not been shown"),
-                                                        testing::HasSubstr("1 image has not been shown")));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("1 image or series has not been shown"),
+                                                        testing::HasSubstr("1 image or series has not been shown")));
     images[2]->SetSeen(1);
     EXPECT_TRUE(WantsMark(station)) << "both were open before";
 }
@@ -527,7 +527,7 @@ TEST(SelectionCommands, UnseenRadiographsAreToldAlsoWhileTheEarlierStudyIsStillC
         return questions.Texts();
     };
     EXPECT_THAT(askAfterSteps(0, {platform::IDYES}),
-                testing::ElementsAre(testing::HasSubstr("2 images have not been shown")));
+                testing::ElementsAre(testing::HasSubstr("1 image or series has not been shown")));
     EXPECT_THAT(askAfterSteps(3, {}), testing::IsEmpty());
 }
 
@@ -539,10 +539,11 @@ TEST(SelectionCommands, AStudyWithUnseenUltrasoundIsNotMarkedAsDiagnosedByMistak
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
     const test::ScriptedMessageBoxes questions{platform::IDNO};
     EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
-    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("2 images have not been shown")));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("1 image or series has not been shown")));
 }
 
-TEST(SelectionCommands, AnUnseenPartOfTheBodyIsAskedAboutAlsoWhereImagesDoNotTellTheirPlace) {
+// Further images of what was seen are not asked about.
+TEST(SelectionCommands, AStudyWithAnUnseenPartOfTheBodyIsNotMarkedAsDiagnosedByMistake) {
     const auto makeSeries = [](const std::string& uid, const char* bodyPart) {
         auto images = InSeries(uid, samples::Ultrasound({.number = 2, .matrix = 64, .images = 2}));
         for (auto& makeImage : images)
@@ -582,7 +583,7 @@ TEST(SelectionCommands, AnUnseenSideOfAScintigramIsAskedAboutAlsoWhereEachHasASe
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
     const test::ScriptedMessageBoxes questions{platform::IDNO};
     EXPECT_FALSE(WantsMark(station));
-    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("1 image has not been shown")));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("1 image or series has not been shown")));
 }
 
 TEST(SelectionCommands, AScannedRequestThatNobodyLookedAtRaisesNoQuestion) {
@@ -596,7 +597,6 @@ TEST(SelectionCommands, AScannedRequestThatNobodyLookedAtRaisesNoQuestion) {
     station.Show(InOneStudy(Join(InSeries("1.1", samples::DxPelvis({.matrix = 64})), InSeries("1.2", request))));
     station.document.SetImagesShown(true);
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
-    ASSERT_THAT(station.document.GetDisplaySets().GetDisplaySetsOfUnseenKinds(), testing::SizeIs(1));
     const test::ScriptedMessageBoxes questions{};
     EXPECT_TRUE(WantsMark(station));
     EXPECT_THAT(questions.Texts(), testing::IsEmpty());

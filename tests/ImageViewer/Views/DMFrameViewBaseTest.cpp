@@ -163,7 +163,7 @@ TEST(DMFrameViewBase, MammogramsHaveOneScaleWhateverTheSizeOfTheirDetector) {
     for (const std::size_t left : {1, 3})
         mammograms.at(left) = [make = mammograms.at(left)] {
             auto dataset = make();
-            dataset->putAndInsertString(DCM_ImagerPixelSpacing, "1\\1");
+            dataset->putAndInsertString(DCM_ImagerPixelSpacing, "3\\3");
             return dataset;
         };
     ViewingStation station;
@@ -185,6 +185,24 @@ TEST(DMFrameViewBase, MammogramsHaveOneScaleWhateverTheSizeOfTheirDetector) {
     EXPECT_FLOAT_EQ(left.GetState().GetZoomFactor(), left.GetState().FindFittingZoom()) << "nothing is beside it";
     station.window->GetActions().Execute(command::EnlargeViewport);
     expectOneScale();
+
+    station.window->GetActions().Execute(command::FitToWindow);
+    EXPECT_FLOAT_EQ(left.GetState().GetZoomFactor(), left.GetState().FindFittingZoom()) << "the user wants it so";
+}
+
+TEST(DMFrameViewBase, ASpecimenBesideAMammogramFillsItsViewport) {
+    samples::Images mammograms = samples::Mammography({.matrix = 64});
+    mammograms.back() = [make = mammograms.back()] {
+        auto dataset = make();
+        dataset->putAndInsertString(DCM_ImagerPixelSpacing, "0.1\\0.1");
+        return dataset;
+    };
+    ViewingStation station;
+    station.Show(mammograms, 2, 2);
+    for (const int index : {0, 3}) {
+        const DMViewPortPresentationState& state = station.GetView(index).GetState();
+        EXPECT_FLOAT_EQ(state.GetZoomFactor(), state.FindFittingZoom()) << index;
+    }
 }
 
 TEST(DMFrameViewBase, BreastsTouchEachOtherInAGrid) {

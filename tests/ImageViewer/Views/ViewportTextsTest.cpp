@@ -269,13 +269,13 @@ TEST(ViewportTexts, TellHowManyRadiographsNobodyHasSeen) {
         station.document.SetImagesShown(true);
         station.document.UpdateAllViews(nullptr, hint::ImagesReady);
         for (int index = 0; index < 2; ++index)
-            EXPECT_THAT(GetTexts(station.GetView(index)), Contains("Images not shown: 2")) << protocol;
+            EXPECT_THAT(GetTexts(station.GetView(index)), Contains("Not shown: 2")) << protocol;
     }
     station.GetView(1).StepBySeries(1);
-    EXPECT_THAT(GetTexts(station.GetView(0)), Contains("Images not shown: 1")) << "in every viewport";
+    EXPECT_THAT(GetTexts(station.GetView(0)), Contains("Not shown: 1")) << "in every viewport";
     station.GetView(1).StepBySeries(1);
     station.GetView(1).StepBySeries(-1);
-    EXPECT_THAT(GetTexts(station.GetView(1)), Not(Contains(StartsWith("Images not shown"))));
+    EXPECT_THAT(GetTexts(station.GetView(1)), Not(Contains(StartsWith("Not shown"))));
 }
 
 TEST(ViewportTexts, TellThatTheStudyHasCommentsWhichTheWorkListShows) {
@@ -306,9 +306,9 @@ TEST(ViewportTexts, TellHowManyPagesOfADensitometryNobodyHasSeen) {
     station.Show(InOneStudy(pages), 1, 2);
     station.document.SetImagesShown(true);
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
-    EXPECT_THAT(GetTexts(station.GetView()), Contains("Images not shown: 1"));
+    EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: 1"));
     station.GetView(1).StepBy(1);
-    EXPECT_THAT(GetTexts(station.GetView()), Not(Contains(StartsWith("Images not shown"))));
+    EXPECT_THAT(GetTexts(station.GetView()), Not(Contains(StartsWith("Not shown"))));
 }
 
 TEST(ViewportTexts, TellThatABodyScanHasBeenSeenFromOneSideOnly) {
@@ -322,17 +322,17 @@ TEST(ViewportTexts, TellThatABodyScanHasBeenSeenFromOneSideOnly) {
     station.Show(scan);
     station.document.SetImagesShown(true);
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
-    EXPECT_THAT(GetTexts(station.GetView()), Contains("Images not shown: 1"));
+    EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: 1"));
     station.GetView().StepBy(1);
-    EXPECT_THAT(GetTexts(station.GetView()), Not(Contains(StartsWith("Images not shown"))));
+    EXPECT_THAT(GetTexts(station.GetView()), Not(Contains(StartsWith("Not shown"))));
 }
 
 TEST(ViewportTexts, TellWhichOtherKindOfImagesNobodyHasSeen) {
     const auto pelvis = InSeries("1.1", samples::DxPelvis({.number = 1, .date = "20241225", .matrix = 64}));
     const auto ultrasound =
         InSeries("1.2", samples::Ultrasound({.number = 2, .date = "20241225", .matrix = 64, .images = 2}));
-    for (const auto& [images, kind] : {std::pair(Join(pelvis, CtSlices(3, 2, "20241224")), "CT 24-12-2024"),
-                                       {InOneStudy(Join(pelvis, ultrasound)), "US 25-12-2024"}}) {
+    for (const auto& [images, kind] : {std::pair(Join(pelvis, CtSlices(3, 2, "20241224")), "1 of 24-12-2024"),
+                                       {InOneStudy(Join(pelvis, ultrasound)), "1"}}) {
         ViewingStation station;
         station.Show(images);
         station.document.SetImagesShown(true);
@@ -353,16 +353,15 @@ TEST(ViewportTexts, CountTheSeriesOfEachStudyThatNobodyHasSeen) {
     for (const char* const series : {"1.3", "1.4"})
         images = Join(images, InSeries(series, thorax("20240618")));
     images = Join(images, AsCaptures("Perfusion Maps", InSeries("1.5", thorax("20241225"))));
-    images = Join(images, AsCaptures("Dose Report", InSeries("1.6", thorax("20241225"))));
+    images = Join(images, AsCaptures("Dose Report", InSeries("1.6", CtSlices(3, 2, "20241225"))));
     ViewingStation station;
     station.Show(images, 1, 2);
     station.document.SetImagesShown(true);
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
     DMFrameView& view = station.GetView();
-    const std::string earlier = "CT 18-06-2024 (1 series)";
+    const std::string earlier = "1 of 18-06-2024";
     for (const char* const left : {"3", "2", "1"}) {
-        EXPECT_THAT(GetTexts(view),
-                    Contains("Not shown: CT 25-12-2024 (" + std::string(left) + " series), " + earlier));
+        EXPECT_THAT(GetTexts(view), Contains("Not shown: " + std::string(left) + ", " + earlier));
         view.StepBySeries(1);
     }
     view.StepBySeries(1); // past the localizer
@@ -372,13 +371,13 @@ TEST(ViewportTexts, CountTheSeriesOfEachStudyThatNobodyHasSeen) {
 }
 
 TEST(ViewportTexts, CountWhatAnMrWasMadeForBesideItsStacks) {
-    const auto series = [](const char* uid, const char* description, int count, bool isAtOnePlace) {
+    const auto series = [](const char* uid, const char* imageType, int count, bool isAtOnePlace) {
         samples::Images images = InSeries(uid, CtSlices(count));
         for (auto& image : images)
             image = [=, make = image] {
                 auto slice = make();
                 slice->putAndInsertString(DCM_Modality, "MR");
-                slice->putAndInsertString(DCM_SeriesDescription, description);
+                slice->putAndInsertString(DCM_ImageType, imageType);
                 if (isAtOnePlace)
                     slice->putAndInsertString(DCM_ImagePositionPatient, "-100\\-100\\0");
                 return slice;
@@ -386,15 +385,11 @@ TEST(ViewportTexts, CountWhatAnMrWasMadeForBesideItsStacks) {
         return images;
     };
     ViewingStation station;
-    station.Show(Join(Join(series("1.1", "Cine SAX", 5, false), series("1.2", "Cine 4CH", 5, true)),
-                      Join(series("1.3", "LGE 4CH", 1, true), series("1.4", "Localizer", 3, true))));
+    station.Show(Join(Join(series("1.1", "ORIGINAL", 5, false), series("1.2", "ORIGINAL", 5, true)),
+                      Join(series("1.3", "ORIGINAL", 1, true), series("1.4", "LOCALIZER", 3, true))));
     station.document.SetImagesShown(true);
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
-    EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: MR 11-03-2024 (2 series)"));
-    for (auto* const listed : station.document.GetWorkList().GetSeries())
-        listed->SetAttributeValue(tag::SeriesDescription, ""); // as by archives that tell it of images alone
-    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
-    EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: MR 11-03-2024 (2 series)"));
+    EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: 2"));
 }
 
 TEST(ViewportTexts, TellWhichOfTheImagesBearsTheNameOfSomebodyElse) {

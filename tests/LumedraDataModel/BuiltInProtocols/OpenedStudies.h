@@ -12,6 +12,7 @@
 #include "LumedraDataModel/Settings/Viewing/DefaultWindowLevels.h"
 #include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/Images/DMNavigatableFrameList.h"
 #include "StudyDataModel/WorkList/CreateTreeElement.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
@@ -58,8 +59,13 @@ public:
         return DealDisplaySets(document.GetDisplaySets(), ImagesToCome::None);
     }
 
-    static const DMFrame& GetFirstFrame(const DealtImages& images) {
-        return images.firstFrame ? *images.firstFrame : *images.displaySet->GetFrameList().GetFirstFrame();
+    static DMFrame GetFirstFrame(const DealtImages& images) {
+        if (images.firstFrame)
+            return *images.firstFrame;
+        DMNavigatableFrameList sorted;
+        sorted.SetSortMethod(std::shared_ptr(DMImageSortingData().CreateSortMethod()));
+        sorted.AddFrames(images.displaySet->GetFrameList());
+        return *sorted.GetFrame(0);
     }
 
 private:

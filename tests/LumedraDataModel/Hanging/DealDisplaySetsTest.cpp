@@ -122,58 +122,6 @@ TEST_F(DealDisplaySetsTest, TilesShowAWholeSeriesBesideOneOfItsRadiographs) {
     }
 }
 
-TEST_F(DealDisplaySetsTest, AScintigramIsSeenFromAllSides) {
-    for (const auto& [frames, viewPorts] :
-         {std::pair(2U, Names{"a", "a1", ""}), {8U, {"a", "a1", "a1"}}, {60U, {"a", "", ""}}}) {
-        study.RemoveAllChildren();
-        AddSeries("NM", 0);
-        auto image = LoadedImage({{tag::NumberOfFrames, std::to_string(frames)}});
-        const std::vector<Uint8> pixels(frames);
-        image->GetDataset()->GetDcmDataset()->putAndInsertUint8Array(DCM_PixelData, pixels.data(), frames);
-        image->SetAttributeValue(tag::Modality, "NM");
-        image->SetAttributeValue(tag::InstanceNumber, "1");
-        study.GetChildren().front()->AddChild(std::move(image));
-        workList.SetSelected(true, false, true);
-        Hang({{{true, 1, 3, true}}, "1 X 3"});
-        LoadSeries(0);
-        EXPECT_EQ(GetDeal(), viewPorts) << frames;
-    }
-}
-
-// Beside stacks, too, and in the same places before they have come
-TEST_F(DealDisplaySetsTest, FrontAndBackOfABoneScanLieSideBySide) {
-    auto& old = Add(*study.GetParent(), {{tag::StudyDate, "20200115"}});
-    const auto addScan = [](DMDicomTreeElement& parent, const char* name) {
-        auto image = LoadedImage({{tag::NumberOfFrames, "2"}});
-        const std::vector<Uint8> pixels(2);
-        image->GetDataset()->GetDcmDataset()->putAndInsertUint8Array(DCM_PixelData, pixels.data(), 2);
-        image->SetAttributeValue(tag::Modality, "NM");
-        image->SetAttributeValue(tag::InstanceNumber, "1");
-        image->SetAttributeValue(tag::NumberOfFrames, "2");
-        Add(parent, {{tag::Modality, "NM"}, {tag::SeriesDescription, name}}).AddChild(std::move(image));
-    };
-    AddSeries("CT", 3);
-    addScan(study, "b");
-    AddSeries("CT", 2);
-    addScan(old, "old");
-    workList.SetSelected(true, false, true);
-    const struct {
-        int columns;
-        Names expected, loaded;
-    } cases[] = {{4, {"b", "b", "old", "old", "a", "c", "", ""}, {"b", "b1", "old", "old1", "a", "c", "", ""}},
-                 {2, {"b", "b", "a", "old"}, {"b", "b1", "a", "old"}}};
-    for (const auto& [columns, expected, loaded] : cases) {
-        Hang({{{true, 2, columns, true}}, "Grid"});
-        EXPECT_EQ(GetDeal(ImagesToCome::Expected), expected);
-        for (const std::size_t series : {0, 1, 2})
-            LoadSeries(series);
-        DMDisplaySetManager::DisplaySets changed;
-        manager.AddImageToDisplaySets(dynamic_cast<DMImage*>(old.GetChildren().front()->GetChildren().front().get()),
-                                      changed);
-        EXPECT_EQ(GetDeal(), loaded);
-    }
-}
-
 TEST_F(DealDisplaySetsTest, TheFirstSlicesOfAScintigramThatIsStillComingStayTogether) {
     AddSeries("NM", 60);
     Hang({{{true, 1, 3, true}}, "1 X 3"});
@@ -264,24 +212,6 @@ TEST_F(DealDisplaySetsTest, GridsGoOnWithOlderStudiesThatWereChosenToo) {
     EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre("", "old")) << "the newest study could not be loaded";
 }
 
-TEST_F(DealDisplaySetsTest, AListOfUnreadStudiesHasTheseBeforeWhatWasReadThatDay) {
-    study.SetAttributeValue(tag::StudyTime, "110000");
-    AddSeries("CR", 1);
-    for (const auto& [name, date] : {std::pair("unread", "20240115"), std::pair("old", "20200115")}) {
-        auto& other = Add(*study.GetParent(),
-                          {{tag::StudyInstanceUID, name}, {tag::StudyDate, date}, {tag::StudyTime, "080000"}});
-        Add(other, {{tag::Modality, "CR"}, {tag::SeriesDescription, name}}).AddChild(LoadedImage());
-    }
-    workList.SetSelected(true, false, true);
-    const DMHangingProtocol grid{{{true, 1, 3, true}}, "1 X 3"};
-    Hang(grid);
-    EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("a", "unread", "old"));
-    workList.AddQueriedStudyUid("unread");
-    workList.SetSearchedForStudies(true);
-    Hang(grid);
-    EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("unread", "a", "old"));
-}
-
 // Whoever adds a radiograph to a CT with many series wants to see it.
 TEST_F(DealDisplaySetsTest, EachStudyThatWasChosenHasAPlaceInAGrid) {
     for (int count = 0; count < 6; ++count)
@@ -354,7 +284,7 @@ TEST_F(DealDisplaySetsTest, ViewPortsLeaveASeriesWhenAllOfItHasComeInVain) {
     EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre(""));
     LoadSeries(0);
     EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("b"));
-    EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre("a")) << "the only images there are";
+    EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre("")) << "none is of this type";
     LoadSeries(1);
     EXPECT_THAT(GetDeal(ImagesToCome::None), ElementsAre("b"));
 }
