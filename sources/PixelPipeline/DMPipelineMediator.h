@@ -38,7 +38,6 @@ public:
     std::optional<RoiStatistics> ComputeRoiStatistics(const RECT& region, bool elliptical) const;
     std::optional<DMWindowLevel> ComputeDefaultWindow(const DMFrame& other) const;
     bool IsHologicProcessingImage() const { return pipeline && pipeline->IsHologicProcessingImage(); }
-    bool ShowsHighValuesDark() const { return pipeline && pipeline->ShowsHighValuesDark(); }
     BreastSide FindBreastSide(); // the half with less background; throws when there is no data set
 
 private:

@@ -41,7 +41,3 @@ DMWindowLevel DMPixelPipeline::ComputeDefaultWindow() const {
 bool DMPixelPipeline::IsHologicProcessingImage() const {
     return implementation->IsHologicProcessingImage();
 }
-
-bool DMPixelPipeline::ShowsHighValuesDark() const {
-    return implementation->ShowsHighValuesDark();
-}

@@ -38,7 +38,6 @@ public:
     int CountDecimals() const;                          // that these values are to be shown with
     DMWindowLevel ComputeDefaultWindow() const;
     bool IsHologicProcessingImage() const;
-    bool ShowsHighValuesDark() const; // unless the view inverts it
 
 private:
     std::unique_ptr<DMPixelPipelineImplementation> implementation;

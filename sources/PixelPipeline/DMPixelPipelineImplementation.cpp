@@ -4,7 +4,6 @@
 #include "PixelPipeline/DMGdiplusBitmap.h"
 #include "PixelPipeline/FrameRenderer.h"
 #include "PixelPipeline/Values/DMHologicLUTSetting.h"
-#include "PixelPipeline/Values/EvenUptake.h"
 #include "Platform/Drawing/Drawing.h"
 #include "Platform/Texts/TextCase.h"
 #include "StudyDataModel/Images/DMFrameList.h"
@@ -54,41 +53,6 @@ DMWindowLevel ReadStoredWindow(const DMDataset& dataset) {
     dataset.FindFloat64(tag::WindowCenter, centre);
     dataset.FindFloat64(tag::WindowWidth, width);
     return {centre, width};
-}
-
-// By which the uptake in one PET is as bright in the other one as there, if they can be compared
-std::optional<double> FindProportion(const DMDataset& pet, const DMDataset& other) {
-    const auto isCorrected = [](const DMDataset& each) {
-        return GetText(each, tag::CorrectedImage).find("ATTN") != std::string::npos;
-    };
-    const auto isSame = [&](std::uint32_t tag) { return GetText(pet, tag) == GetText(other, tag); };
-    if (!isSame(tag::Modality) || isCorrected(pet) != isCorrected(other) || HasIncomparableCounts(pet) ||
-        HasIncomparableCounts(other))
-        return std::nullopt;
-    const auto evenUptake = FindEvenUptake(pet), otherEvenUptake = FindEvenUptake(other);
-    if (!evenUptake || !otherEvenUptake)
-        return isSame(tag::Units) && isSame(tag::SeriesDescription) ? std::optional(1.0) : std::nullopt;
-    return *evenUptake / *otherEvenUptake;
-}
-
-// Uptake is compared with that of other examinations: all have the window of the one that was opened first, in
-// proportion to what was injected.
-std::optional<DMWindowLevel> FindWindowOfOtherPet(const DMImage& image) {
-    auto* const patient = image.GetAncestor(level::Patient);
-    if (!patient || GetText(*image.GetDataset(), tag::Modality) != "PT")
-        return std::nullopt;
-    for (const auto* const series : patient->GetDescendants(level::Series)) {
-        auto* const first = series->GetChildren().empty() ? nullptr : series->GetChildren().front().get();
-        if (series == image.GetParent() || !dynamic_cast<DMImage*>(first))
-            continue;
-        const DMImage* const middle = dynamic_cast<DMImage&>(*first).GetStackFromMiddle().front();
-        const DMWindowLevel* const window = middle->GetWindowOfPixels();
-        if (!middle->IsLoaded() || !window || window->GetWidth() <= 0)
-            continue;
-        if (const auto proportion = FindProportion(*image.GetDataset(), *middle->GetDataset()))
-            return DMWindowLevel(window->GetCenter() * *proportion, window->GetWidth() * *proportion);
-    }
-    return std::nullopt;
 }
 
 } // namespace
@@ -177,10 +141,8 @@ DMWindowLevel DMPixelPipelineImplementation::FindWindowOfStack() const {
             const int middleFrame = static_cast<int>(other->GetFrameList()->GetFrameCount() / 2 + 1);
             const DMPixelPipelineImplementation pipeline(*other, middleFrame);
             const DMWindowLevel stored = ReadStoredWindow(pipeline.dataset);
-            const auto compared = FindWindowOfOtherPet(*other);
-            other->SetWindowOfPixels(compared                ? *compared
-                                     : stored.GetWidth() > 0 ? stored
-                                                             : pipeline.SpanValues(pipeline.pixels.FindSamples()));
+            other->SetWindowOfPixels(stored.GetWidth() > 0 ? stored
+                                                           : pipeline.SpanValues(pipeline.pixels.FindSamples()));
         }
         if (other->GetWindowOfPixels()->GetWidth() > 0) // else all its pixels are equal
             return *other->GetWindowOfPixels();

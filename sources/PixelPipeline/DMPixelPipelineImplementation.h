@@ -28,7 +28,6 @@ public:
     int CountDecimals() const { return stages.CountDecimals(); }
     DMWindowLevel ComputeDefaultWindow() const;
     bool IsHologicProcessingImage() const { return isHologicProcessingImage; }
-    bool ShowsHighValuesDark() const { return isInherentlyInverted; }
 
 private:
     void ReadColours(const std::string& interpretation);

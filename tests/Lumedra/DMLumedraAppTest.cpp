@@ -48,6 +48,7 @@
 #include <QTest>
 #include <QTextBrowser>
 #include <dcmtk/dcmdata/dcdatset.h>
+#include <dcmtk/dcmdata/dcdeftag.h>
 
 #include <csignal>
 #include <filesystem>
@@ -361,10 +362,17 @@ TEST_F(DMLumedraAppTest, ShowsTheImagesOfTheSelectedStudy) {
     });
 }
 
+// Such as of computed mammograms that do not tell their views
 TEST_F(DMLumedraAppTest, ImagesWithoutAPlaceInTheChosenProtocolOpenInAGrid) {
-    const auto folder = test::SandboxFolder() / "left-breast";
+    const auto folder = test::SandboxFolder() / "untold-views";
     std::filesystem::create_directory(folder);
-    DMDataset(samples::Mammography({.matrix = 32}).at(1)()).SaveToFile(folder / "image");
+    for (int number = 0; const auto& makeImage : samples::Mammography({.matrix = 32})) {
+        const auto image = makeImage();
+        image->putAndInsertString(DCM_Modality, "CR");
+        for (const auto& tag : {DCM_ViewPosition, DCM_ViewCodeSequence, DCM_ImageLaterality, DCM_ProtocolName})
+            image->findAndDeleteElement(tag);
+        samples::Save(*image, folder / std::to_string(++number));
+    }
     const test::PracticeArchive archive({.objects = {folder}});
     const test::ScriptedDialogs user({Press(platform::IDOK)});
     Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
@@ -372,10 +380,10 @@ TEST_F(DMLumedraAppTest, ImagesWithoutAPlaceInTheChosenProtocolOpenInAGrid) {
         ClickProfile(window, 1);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 1; }));
         DMLumedraDoc& document = app.GetDocument();
-        document.GetHangingProtocolManager().SelectHangingProtocol("MAMMO OLD-NEW RIGHT CC (MG) (S)");
+        document.GetHangingProtocolManager().SelectHangingProtocol("MAMMO 2X2 (CR) (S)");
         window.GetActions().Execute(command::ViewImages);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.AreImagesShown(); }));
-        EXPECT_THAT(GetShownImages(app), Contains(NotNull()));
+        EXPECT_THAT(GetShownImages(app), AllOf(SizeIs(2), Each(NotNull()))) << "on one of two monitors";
         app.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

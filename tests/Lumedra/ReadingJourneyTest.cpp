@@ -3,7 +3,6 @@
 #include "ImageViewer/InstalledTemplate.h"
 #include "ImageViewer/Views/DMEmptyView.h"
 #include "ImageViewer/Views/DMFrameView.h"
-#include "ImageViewer/Views/SeriesStatus.h"
 #include "Lumedra/ProgramTest.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
@@ -618,38 +617,6 @@ TEST_F(ReadingJourney, TheListTellsOfImagesThatHaveComeSinceTheirStudyWasMarkedU
     });
 }
 
-TEST_F(ReadingJourney, AStudyIsMarkedAndTheNextPatientOpenedInOneGoAlsoWithASlowArchive) {
-    test::PracticeArchive archive({.objects = {samples::Save({samples::CtThorax({.patient = anna, .matrix = 64}),
-                                                              samples::CrThorax({.patient = bo, .matrix = 64})},
-                                                             test::SandboxFolder() / "slow")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        OpenAnna(program, workList, archive);
-        GetWindow(0).activateWindow();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(&GetWindow(0)));
-
-        archive.Order("fault find delay 1500"); // the program may ask by itself, too
-        QTimer user;
-        QObject::connect(&user, &QTimer::timeout, [&] {
-            if (auto* const wait = QApplication::activeModalWidget()) {
-                user.stop();
-                archive.Order("clear");
-                QTest::keyClick(wait, Qt::Key_Return, Qt::ControlModifier);
-            }
-        });
-        user.start(10);
-        QTest::keyClick(&GetView(0), Qt::Key_Return, Qt::ControlModifier | Qt::ShiftModifier);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Jensen, Bo"); }));
-        WaitForImages();
-        EXPECT_FALSE(IsDiagnosed());
-        Execute(command::PreviousPatient);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Hansen, Anna"); }));
-        WaitForImages();
-        EXPECT_TRUE(IsDiagnosed());
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
 TEST_F(ReadingJourney, WhileTheArchiveIsAskedForTheNextPatientTheMonitorsNameHim) {
     test::PracticeArchive archive({.objects = {SaveAnnaAndBo()}});
     const test::ScriptedDialogs start({Press(platform::IDOK)});
@@ -708,34 +675,6 @@ TEST_F(ReadingJourney, NobodyIsLeftOutOfAListThatReadPatientsLeave) {
         Execute(command::NextPatient);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetWindow(0).windowTitle().contains("Madsen, Cid"); }));
         waitFor("01");
-        program.OnCmdMsg(command::ExitWithoutQuestion);
-    });
-}
-
-TEST_F(ReadingJourney, WhoOpensAnOldUnreadStudyIsToldOfANewerOneThatHisListLeavesOut) {
-    const test::PracticeArchive archive(
-        {.objects = {samples::Save(
-             {samples::CrThorax({.patient = anna, .number = 1, .date = "20240311", .matrix = 64}),
-              samples::CrThorax({.patient = anna, .number = 2, .date = "20250105", .time = "091200", .matrix = 64})},
-             test::SandboxFolder() / "old-unread")}});
-    const test::ScriptedDialogs start({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
-        app = &program;
-        UseArchive(program, archive);
-        ListUnreadStudies().SetShowQueryResultsOnly(true);
-        const auto openFirst = [&](const char* studyDate) {
-            ClickProfile(workList, 1);
-            EXPECT_TRUE(
-                test::ProcessEventsUntil([&] { return program.GetDocument().GetQueries().IsSelectionKnown(); }));
-            ClickHangingProtocol(workList, "1 X 1");
-            WaitForImages();
-            EXPECT_EQ(GetValue(0, tag::StudyDate), studyDate);
-            return SeriesStatus(*GetView(0).GetCurrentImage()->GetParent(), program.GetDocument()).newerStudy;
-        };
-        EXPECT_EQ(openFirst("2025-01-05"), "");
-        Execute(command::MarkDiagnosed);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return IsDiagnosed(); }));
-        EXPECT_EQ(openFirst("2024-03-11"), "CR 05-01-2025 09:12");
         program.OnCmdMsg(command::ExitWithoutQuestion);
     });
 }

@@ -150,37 +150,6 @@ TEST_F(DocumentQueriesTest, AnAdHocQueryReturnsWithItsResult) {
     EXPECT_EQ(profiles.GetSelectedProfile(), profiles.GetDefaultProfile());
 }
 
-TEST_F(DocumentQueriesTest, AListGoesOnWhereItWasBeforeSomebodyWasLookedUp) {
-    const auto getSelected = [&] {
-        return document.GetCurrentWorkList().GetSelectedPatient()->GetAttributeValue(tag::PatientID);
-    };
-    const auto lookUp = [&](const char* patientId) {
-        const DMSearchFilter filter("", {DMDicomAttribute(tag::PatientID, patientId)});
-        document.GetQueries().QueryWithAdHocProfile(filter, DMSelectionFilter(SelectionType::Patient), true);
-        EXPECT_EQ(getSelected(), patientId);
-    };
-    for (const char* const read : {"OTHER", "SAMPLE-00"}) {
-        ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
-        ASSERT_TRUE(workstation.ExpandPatient(read));
-        for (const char* const caller : {"SAMPLE-00", "OTHER"})
-            lookUp(caller);
-        ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
-        EXPECT_EQ(getSelected(), read);
-
-        for (const char* const caller : {"SAMPLE-00", "OTHER"}) {
-            profiles.GetProfileByName("Query Criteria")->GetAdHocSearchFilter() =
-                DMSearchFilter("", {DMDicomAttribute(tag::PatientID, caller)});
-            ASSERT_TRUE(workstation.QueryProfile("Query Criteria"));
-            EXPECT_EQ(getSelected(), caller);
-        }
-        lookUp(read);
-        ASSERT_TRUE(workstation.QueryProfile("Query Criteria"));
-        EXPECT_EQ(getSelected(), "OTHER");
-        ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
-        EXPECT_EQ(getSelected(), read);
-    }
-}
-
 TEST_F(DocumentQueriesTest, TheListsSayThatAnAdHocQueryWasCancelled) {
     class List : public platform::View {
         using View::View;

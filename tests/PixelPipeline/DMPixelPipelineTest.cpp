@@ -168,18 +168,12 @@ namespace {
 // Images of one series, in the order in which they came
 class Series {
 public:
-    explicit Series(const std::string& modality) : Series(modality, ownStudy) {}
-    Series(const std::string& modality, DMDicomTreeElement& study) : series(AddSeries(study)) {
-        series.SetAttributeValue(tag::Modality, modality);
-    }
+    explicit Series(const std::string& modality) { series.SetAttributeValue(tag::Modality, modality); }
 
     DMWindowLevel FindWindow(int number, const Words& samples, Values values = {}) {
         values.emplace_back(tag::InstanceNumber, std::to_string(number));
-        return FindWindow(GrayImage(static_cast<int>(samples.size()), 1, samples, values));
-    }
-    DMWindowLevel FindWindow(std::unique_ptr<DMDataset> dataset) {
         auto image = std::make_unique<DMImage>();
-        image->SetDataset(std::move(dataset));
+        image->SetDataset(GrayImage(static_cast<int>(samples.size()), 1, samples, values));
         series.AddChild(std::move(image));
         auto& added = dynamic_cast<DMImage&>(*series.GetChildren().back());
         added.ValidateDataset();
@@ -187,13 +181,7 @@ public:
     }
 
 private:
-    static DMDicomTreeElement& AddSeries(DMDicomTreeElement& study) {
-        study.AddChild(std::make_unique<DMDicomTreeElement>(level::Series));
-        return *study.GetChildren().back();
-    }
-
-    DMDicomTreeElement ownStudy{level::Study};
-    DMDicomTreeElement& series;
+    DMDicomTreeElement series{level::Series};
 };
 
 } // namespace
@@ -229,87 +217,6 @@ TEST(DMPixelPipeline, AWindowThatAllSlicesOfPetHaveIsTheirs) {
     Series slices("PT");
     for (const int number : {2, 1, 3}) // cold ones, too
         EXPECT_EQ(slices.FindWindow(number, {0, 4000}, stored), DMWindowLevel(15000, 30000));
-}
-
-TEST(DMPixelPipeline, PetOfOnePatientIsEquallyBrightInAllExaminations) {
-    DMDicomTreeElement patient(level::Patient);
-    const auto makeSeries = [&] {
-        patient.AddChild(std::make_unique<DMDicomTreeElement>(level::Study));
-        return Series("PT", *patient.GetChildren().back());
-    };
-    const Values activity{{tag::Modality, "PT"}, {tag::Units, "BQML"}},
-        counts{{tag::Modality, "PT"}, {tag::Units, "CNTS"}};
-    Series withoutUptake = makeSeries(), today = makeSeries(), earlier = makeSeries(), uncorrected = makeSeries();
-    withoutUptake.FindWindow(1, {0, 0}, activity);
-    EXPECT_EQ(today.FindWindow(1, {0, 500}, activity), DMWindowLevel(250, 500));
-    EXPECT_EQ(earlier.FindWindow(1, {0, 4000}, activity), DMWindowLevel(250, 500));
-    EXPECT_EQ(uncorrected.FindWindow(1, {0, 4000}, counts), DMWindowLevel(2000, 4000));
-}
-
-TEST(DMPixelPipeline, PetWithAnotherDoseHasAWindowInProportion) {
-    const struct {
-        const char *dose, *name, *corrections;
-        std::uint16_t greatest;
-        DMWindowLevel window;
-    } examinations[] = {{"300000000", "WB", "DECY\\ATTN", 1000, {500, 1000}},
-                        {"150000000", "PET AC", "ATTN", 4000, {250, 500}},
-                        {"150000000", "PET NAC", "DECY", 4000, {2000, 4000}},
-                        {"300", "PET MBq", "ATTN", 600, {500, 1000}}, // some devices tell it so
-                        {"10", "PET mCi", "ATTN", 600, {300, 600}},
-                        {"", "WB", "ATTN", 4000, {500, 1000}},
-                        {"", "Without dose", "ATTN", 4000, {2000, 4000}}};
-    DMDicomTreeElement patient(level::Patient);
-    for (const auto& [dose, name, corrections, greatest, window] : examinations) {
-        auto image = GrayImage(2, 1, {0, greatest},
-                               {{tag::Modality, "PT"},
-                                {tag::Units, "BQML"},
-                                {tag::DecayCorrection, "ADMIN"},
-                                {tag::CorrectedImage, corrections},
-                                {tag::SeriesDescription, name},
-                                {tag::PatientWeight, "75"},
-                                {tag::InstanceNumber, "1"}});
-        DMDataset injection;
-        injection.SetValue(tag::RadionuclideTotalDose, dose);
-        injection.SetValue(tag::RadionuclideHalfLife, "6586");
-        image->AddSequenceItem(tag::RadiopharmaceuticalInformationSequence, injection);
-        patient.AddChild(std::make_unique<DMDicomTreeElement>(level::Study));
-        EXPECT_EQ(Series("PT", *patient.GetChildren().back()).FindWindow(std::move(image)), window) << name;
-    }
-    const std::tuple<const char*, const char*, DMWindowLevel> inOtherUnits[] = {
-        {"GML", "", {0.125, 0.25}}, {"CNTS", "0.00025", {500, 1000}}, {"CNTS", "0.002", {62.5, 125}}};
-    for (const auto& [units, factor, window] : inOtherUnits) {
-        patient.AddChild(std::make_unique<DMDicomTreeElement>(level::Study));
-        EXPECT_EQ(Series("PT", *patient.GetChildren().back())
-                      .FindWindow(1, {0, 6000},
-                                  {{tag::Modality, "PT"},
-                                   {tag::Units, units},
-                                   {tag::CorrectedImage, "ATTN"},
-                                   {tag::PrivateCreator7053, "Philips PET Private Group"},
-                                   {tag::SUVFactor, factor}}),
-                  window)
-            << units << factor;
-    }
-}
-
-TEST(DMPixelPipeline, CountsOfPetAreComparedByTheFactorOfTheirScanner) {
-    const struct {
-        const char* factor;
-        std::uint16_t greatest;
-        DMWindowLevel window;
-    } examinations[] = {{"0.004", 1000, {500, 1000}}, {"0.002", 4000, {1000, 2000}}, {"", 3000, {1500, 3000}}};
-    DMDicomTreeElement patient(level::Patient);
-    for (const auto& [factor, greatest, window] : examinations) {
-        patient.AddChild(std::make_unique<DMDicomTreeElement>(level::Study));
-        EXPECT_EQ(Series("PT", *patient.GetChildren().back())
-                      .FindWindow(1, {0, greatest},
-                                  {{tag::Modality, "PT"},
-                                   {tag::Units, "CNTS"},
-                                   {tag::SeriesDescription, "WB"},
-                                   {tag::PrivateCreator7053, "Philips PET Private Group"},
-                                   {tag::SUVFactor, factor}}),
-                  window)
-            << factor;
-    }
 }
 
 TEST(DMPixelPipeline, EachRadiographHasItsOwnWindow) {

@@ -42,7 +42,7 @@ std::unique_ptr<DMDataset> TwoSlices() {
               {{tag::PlanePositionSequence, {{tag::ImagePositionPatient, "0\\0\\10"}}}});
     AddGroups(*dataset, tag::PerFrameFunctionalGroupsSequence,
               {{tag::PlanePositionSequence, {{tag::ImagePositionPatient, "0\\0\\15"}}},
-               {tag::FrameContentSequence, {{tag::TemporalPositionIndex, "2"}}},
+               {tag::MRDiffusionSequence, {{tag::DiffusionBValue, "1000"}}},
                {tag::PixelValueTransformationSequence, {{tag::RescaleIntercept, "-2048"}, {tag::RescaleSlope, "2"}}},
                {tag::FrameVOILUTSequence, {{tag::WindowCenter, "80"}, {tag::WindowWidth, "800"}}}});
     return dataset;
@@ -64,7 +64,7 @@ TEST(EnhancedImages, TellTheValuesOfTheirFrames) {
     EXPECT_EQ(position, "0\\0\\15");
     EXPECT_EQ(first.GetFrame().GetAttributeValue(tag::ImagePositionPatient), "0\\0\\10");
     EXPECT_EQ(second.GetAttributeValue(tag::SliceThickness), "5");
-    EXPECT_EQ(second.GetSlice().weighting.phase, 2);
+    EXPECT_EQ(second.GetSlice().weighting.bValue, 1000);
 }
 
 TEST(EnhancedImages, HavePlaneWindowAndCalibration) {

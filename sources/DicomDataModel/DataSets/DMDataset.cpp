@@ -59,7 +59,6 @@ constexpr FunctionalGroup functionalGroups[] = {
     {tag::RepetitionTime, tag::MRTimingAndRelatedParametersSequence},
     {tag::EchoTime, tag::MREchoSequence, tag::EffectiveEchoTime},
     {tag::DiffusionBValue, tag::MRDiffusionSequence},
-    {tag::TemporalPositionIdentifier, tag::FrameContentSequence, tag::TemporalPositionIndex},
     {tag::ImageLaterality, tag::FrameAnatomySequence, tag::FrameLaterality},
 };
 

@@ -65,7 +65,6 @@ constexpr PrivateTag privateTags[] = {
     {tag::ReceptionDate, VR::DA, 3195},
     {tag::ReceptionTime, VR::TM, 3196},
     {tag::ImagePlane, VR::CS, 3141},
-    {tag::SUVFactor, VR::DS, 18019},
     {tag::ObservationDateTime, VR::DT, 18010}, // of the standard, but newer than some dictionaries
 };
 

@@ -78,17 +78,6 @@ bool IsLikely(double millimetres, double imageHeight, const DMImage& image) {
                                      .defaultIsNo = true}) == platform::IDYES;
 }
 
-// As every length, that of a known line is its depth where ultrasound shows movement over time; its label says so, too.
-double MeasureInPixels(DMAnnotation& known, const DMImage& image) {
-    auto* const line = dynamic_cast<DMCalibrateMeasurementAnnotation*>(&known);
-    if (!line)
-        return 2 * dynamic_cast<const DMCalibrateCircleMeasurementAnnotation&>(known).GetRadius();
-    DMCalibrationInfo calibration = line->GetCalibration();
-    calibration.ofDepths = image.GetCalibrationOf(line->GetMeasurement()).ofDepths;
-    line->SetCalibration(calibration);
-    return calibration.MeasureInPixels(line->GetLine().GetStart(), line->GetLine().GetEnd()).Length();
-}
-
 } // namespace
 
 AnnotationCommands::AnnotationCommands(DMFrameView& view) : ViewportCommands(view) {
@@ -297,19 +286,17 @@ std::optional<double> AnnotationCommands::AskForLength(double pixels, const Show
 }
 
 // What the user knows of the image gives all measurements their unit.
-void AnnotationCommands::Calibrate(DMAnnotation& known) {
-    if (!view.GetCurrentImage()->MayBeCalibrated()) {
+void AnnotationCommands::Calibrate(const DMAnnotation& known) {
+    const DMImage& image = *view.GetCurrentImage();
+    const auto* const line = dynamic_cast<const DMCalibrateMeasurementAnnotation*>(&known);
+    const auto& measurement = line ? line->GetMeasurement() : dynamic_cast<const DMMeasurementAnnotation&>(known);
+    if (!image.HasOneScale() || image.ReachesTimeOrSpeed(measurement)) {
         view.update();
-        platform::ShowMessageBox(
-            "The parts of this image differ in scale, which it tells itself. It cannot be calibrated as a whole.");
+        platform::ShowMessageBox("This ultrasound shows several scales, or time, and cannot be calibrated here.");
         return;
     }
-    const double pixels = MeasureInPixels(known, *view.GetCurrentImage());
-    if (pixels == 0) {
-        view.update();
-        platform::ShowMessageBox("This line covers time alone. Draw one from one depth to another.");
-        return;
-    }
+    const double pixels = line ? line->GetLine().GetLength()
+                               : 2 * dynamic_cast<const DMCalibrateCircleMeasurementAnnotation&>(known).GetRadius();
     const ShownFrame drawnOn(view);
     beingMeasured = &known;
     view.update();

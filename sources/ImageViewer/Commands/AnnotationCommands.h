@@ -62,7 +62,7 @@ private:
     void StopDrawingHere();
     void TellWhatToDo(const DrawingTool& tool, std::size_t clicksBefore) const;
     void Finish(const DrawingTool& tool, bool staysArmed);
-    void Calibrate(DMAnnotation& known);
+    void Calibrate(const DMAnnotation& known);
     std::optional<double> AskForLength(double pixels, const ShownFrame& drawnOn);
     void SaveChangesSoon();
     void OnUserRests();

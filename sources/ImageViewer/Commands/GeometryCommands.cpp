@@ -7,8 +7,6 @@
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
-#include "LumedraDataModel/ViewHints.h"
-#include "LumedraDataModel/ViewPayloads.h"
 #include "LumedraInfrastructure/Settings/SingleSettings.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"

@@ -68,7 +68,7 @@ void WindowCommands::OnPreset(unsigned id) {
     if (index >= presets.size())
         return;
     auto change = std::make_unique<WindowChange>(view, command::FirstWindowLevelPreset); // its name stands for all
-    change->ShowPreset(dynamic_cast<const DMWindowLevel&>(*presets[index]));
+    change->Show(dynamic_cast<const DMWindowLevel&>(*presets[index]));
     WindowChange::Record(std::move(change));
 }
 

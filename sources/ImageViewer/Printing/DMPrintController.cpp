@@ -30,16 +30,6 @@ std::shared_ptr<DMViewPortPresentationState> CopyLook(const DMViewPortPresentati
     return copy;
 }
 
-// On paper and film either all images tell whose they are, or none.
-ShownOverlays GetProposal(const DMFrameViewBase& view, const ShownOverlays& chosen,
-                          const DMPrinterConfiguration& printer) {
-    constexpr auto texts = static_cast<std::size_t>(OverlayType::Dicom);
-    ShownOverlays proposal = view.GetState().GetLook().shownOverlays;
-    if (printer.IsType("Windows") || printer.IsType("DICOM"))
-        proposal[texts] = !chosen[texts];
-    return proposal;
-}
-
 } // namespace
 
 DMPrintController::DMPrintController(const DMPrinterConfiguration& printer, int columns, int rows,
@@ -47,7 +37,6 @@ DMPrintController::DMPrintController(const DMPrinterConfiguration& printer, int 
     : configuration(printer),
       exporter(CreateExporter(configuration, columns, rows)),
       shownOverlays(shownOverlays),
-      proposedOverlays(GetProposal(view, shownOverlays, printer)),
       texts(view.GetLumedraDocument().GetDicomOverlayConfigurations().GetFirstDicomOverlayConfiguration()),
       areBothSidesOpen(HasBothSides(view.GetLumedraDocument().GetDisplaySets())),
       view(&view) {}
@@ -218,7 +207,6 @@ bool DMPrintController::DrawPage(QPainter& painter, QSize size, int number, cons
     const auto& items = selection.GetItems();
     const std::size_t count = CountFramesPerPage(), first = static_cast<std::size_t>(number - 1) * count;
     const PrintedLook look{.shownOverlays = shownOverlays,
-                           .proposedOverlays = proposedOverlays,
                            .texts = texts,
                            .areBothSidesOpen = areBothSidesOpen,
                            .colour = exporter->IsColour(),

@@ -17,7 +17,7 @@ class QPrinter;
 // and used at once. Meanwhile windows go on painting, and the user can cancel. What goes away until then is missing.
 class DMPrintController {
 public:
-    // For the view in which the user prints. He has been asked with the overlays that it shows.
+    // For the view in which the user prints.
     DMPrintController(const DMPrinterConfiguration& printer, int columns, int rows, const ShownOverlays& shownOverlays,
                       DMFrameViewBase& view);
     ~DMPrintController();
@@ -54,7 +54,7 @@ private:
 
     const DMPrinterConfiguration configuration;
     const std::unique_ptr<DMExporter> exporter;
-    const ShownOverlays shownOverlays, proposedOverlays;
+    const ShownOverlays shownOverlays;
     const DMDicomOverlayConfiguration* const texts;
     const bool areBothSidesOpen;
     const QPointer<DMFrameViewBase> view;               // which may go as long as the user is asked, or waits

@@ -29,11 +29,8 @@ void TakeLook(const DMPrintSelection::Item& item, const PrintedLook& look, DMPre
         state.ShareOverlays(*item.look); // the scout lines are the view's
         state.ValidateWindowLevel();
     }
-    for (std::size_t i = 0; i < overlayTypeCount; ++i) {
-        const auto type = static_cast<OverlayType>(i);
-        const bool isChanged = look.shownOverlays[i] != look.proposedOverlays[i];
-        state.ShowOverlay(type, isChanged || !item.look ? look.shownOverlays[i] : item.look->IsOverlayShown(type));
-    }
+    for (std::size_t i = 0; i < overlayTypeCount; ++i)
+        state.ShowOverlay(static_cast<OverlayType>(i), look.shownOverlays[i]);
     state.SetOverlay(OverlayType::Annotations, frame.GetAnnotationsOverlay());
     state.SetFrameNumber(frame.GetFrameNumber());
     const auto* const ownTexts = item.look ? item.look->GetDicomOverlayConfiguration() : nullptr;

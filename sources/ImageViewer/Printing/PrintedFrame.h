@@ -11,7 +11,6 @@ class DMDicomOverlayConfiguration;
 // How all frames of a print are drawn
 struct PrintedLook {
     ShownOverlays shownOverlays;
-    ShownOverlays proposedOverlays;           // what the user has not changed is as each viewport shows it
     const DMDicomOverlayConfiguration* texts; // where a viewport has none of its own; may be null
     bool areBothSidesOpen;
     bool colour;

@@ -379,12 +379,8 @@ bool DMFrameViewBase::ShowAtLinkedPlace(DMDisplaySet* set) {
     for (const DMFrameViewBase* const view : FindLinkedNavigators(*this))
         if (const auto place = view->GetSeenPlace())
             places.push_back(*place);
-    const auto inLeft = placesWhenLeft.FindPresent(places);
-    if (const auto own = GetSeenPlace(); own && !places.empty()) {
-        placesWhenLeft.Leave(*own, places);
+    if (const auto own = GetSeenPlace(); own && !places.empty())
         places.insert(places.begin(), *own);
-    }
-    places.insert(places.end(), inLeft.begin(), inLeft.end());
     ShowDisplaySet(set);
     for (const SeenPlace& place : places) {
         const auto nearest = FindNearestSlice(place, GetFrameList());
@@ -634,8 +630,6 @@ void DMFrameViewBase::ResetOwnLook() {
 
 void DMFrameViewBase::TurnImages(const DMDisplaySet& set, const DMFrame& frame,
                                  const std::function<void(DMImage&)>& turn) {
-    if (CountScintigrams(*set.GetSeries()) > 0) // one image may show the body from several sides, each in a viewport
-        return;
     std::vector<DMFrame*> turned;
     for (const auto& other : set.GetFrameList())
         if (other->GetImage() == frame.GetImage() || frame.IsStackModality()) {
@@ -750,7 +744,6 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
     case hint::LinkageSwitchedOn:
     case hint::LinkageSwitchedOff:
         placeFromSlice = {};
-        placesWhenLeft.Clear();
         return UpdateTexts();
     case hint::UndoneOrRedone:
         return ReapplyState();

@@ -4,7 +4,6 @@
 #include "ImageViewer/Views/DMPresentationStateManager.h"
 #include "ImageViewer/Views/FrameNavigator.h"
 #include "ImageViewer/Views/LinkedViews.h"
-#include "ImageViewer/Views/PlacesWhenLeft.h"
 #include "ImageViewer/Views/SeriesStatus.h"
 #include "ImageViewer/Views/SliceWay.h"
 #include "ImageViewer/Views/ViewportFrames.h"
@@ -192,7 +191,6 @@ private:
     bool isActive = false;
     bool putsBreastsTogether = false;
     DMVector3d placeFromSlice; // see SliceWay
-    PlacesWhenLeft placesWhenLeft;
 
     ViewportFrames images;
     DMPresentationStateManager state;

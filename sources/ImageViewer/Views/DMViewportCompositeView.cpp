@@ -368,6 +368,8 @@ QString DMViewportCompositeView::GetCaption() const {
         if (each == &tile || (each->isVisible() && !each->ShowsStack()))
             for (const ViewportTexts texts(*each, GetSeriesStatus()); const auto* const warning : texts.GetWarnings())
                 warnings += read(*warning);
+    if (const std::string text = DescribeImagesWithoutPlace(*this, GetSeriesStatus()); !text.empty())
+        warnings += QString::fromStdString(text);
     for (const auto& annotation : overlay.GetAnnotationList()) {
         const auto& text = dynamic_cast<const DMFixedTextAnnotation&>(*annotation);
         const QString shown = read(text);

@@ -15,14 +15,6 @@
 
 namespace {
 
-std::size_t CountComments(const DMDicomTreeElement& study) {
-    std::size_t count = 0;
-    for (const auto& series : study.GetChildren())
-        if (HasModality(*series, {"KO"}))
-            count += series->GetChildren().size();
-    return count;
-}
-
 bool HasSeveral(std::optional<double> Weighting::*value, const std::vector<Weighting>& weightings) {
     std::set<double> values;
     for (const Weighting& weighting : weightings)
@@ -54,12 +46,6 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
     if (displaySets.GetStudies().size() > 1)
         studyDescription = series.GetAttributeValue(tag::StudyDescription, Relatives::All).value_or("");
     hasBothSides = HasBothSides(displaySets);
-    newerStudy = DescribeUnopenedNewestStudy(series, displaySets);
-    undatedStudies = CountUnopenedUndatedStudies(series, displaySets);
-    mayHaveMoreStudies = series.GetAncestor(level::Patient)->GetCompleteness() != Completeness::Complete;
-    for (const auto& [id, name] : series.GetParent()->GetOtherPatients())
-        otherPatients += (otherPatients.empty() ? "" : ", ") + FormatPatient(name, id);
-    comments = CountComments(*series.GetParent());
     const bool isMagneticResonance = series.GetAttributeValue(tag::Modality) == "MR";
     std::vector<Weighting> weightings;
     for (auto* element : displaySets.GetExpectedImages(series)) {
@@ -80,7 +66,6 @@ SeriesStatus::SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& docum
     }
     hasSeveralBValues = HasSeveral(&Weighting::bValue, weightings);
     hasSeveralEchoTimes = HasSeveral(&Weighting::echoTime, weightings);
-    hasSeveralPhases = HasSeveral(&Weighting::phase, weightings);
     if (!isLoading)
         unloadedSeries = displaySets.GetUnloadedDisplaySets().size();
     if (document.AreImagesShown())

@@ -14,18 +14,12 @@ struct SeriesStatus {
     SeriesStatus() = default;
     SeriesStatus(const DMDicomTreeElement& series, DMLumedraDoc& document);
 
-    std::string priorDate;           // of the study, when a newer one is opened, too; else empty
-    std::string sharedDate;          // and time, when an older one of the same day is opened, too; else empty
-    std::string studyDescription;    // when another study is opened, too: a right knee looks like a left one
-    bool hasBothSides = false;       // what is opened
-    std::string newerStudy;          // of the patient, when only older ones are opened; else empty
-    std::size_t undatedStudies = 0;  // of the patient, which are not opened
-    bool mayHaveMoreStudies = false; // the patient, as the archive has not told all
-    std::string otherPatients;       // for whom the archive has further images of the study; else empty
-    std::size_t comments = 0;        // on the study, which only the work list shows
-    bool hasSeveralBValues = false;  // of diffusion: each image should tell its own
+    std::string priorDate;          // of the study, when a newer one is opened, too; else empty
+    std::string sharedDate;         // and time, when an older one of the same day is opened, too; else empty
+    std::string studyDescription;   // when another study is opened, too: a right knee looks like a left one
+    bool hasBothSides = false;      // what is opened
+    bool hasSeveralBValues = false; // of diffusion: each image should tell its own
     bool hasSeveralEchoTimes = false;
-    bool hasSeveralPhases = false;
     int missingImages = 0;
     bool isLoading = false;         // so the missing images may still come
     std::string missingReason;      // why the first of them could not be had: a thousand reasons would hide the picture

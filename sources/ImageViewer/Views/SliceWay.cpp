@@ -6,7 +6,6 @@
 #include <cmath>
 #include <functional>
 #include <limits>
-#include <tuple>
 
 namespace {
 
@@ -77,35 +76,6 @@ int GetOrder(std::size_t image, const std::vector<std::size_t>& images) {
     return static_cast<int>(std::ranges::find(images, image) - images.begin());
 }
 
-// What all images of the place have in common may well differ between linked stacks, such as the echo times of T1 and
-// T2. But a stack may have been made with diffusion alone.
-Weighting FindWanted(const DMFrame& image, const std::vector<std::size_t>& ofPlace, const DMFrameList& slices) {
-    Weighting wanted = image.GetSlice().weighting;
-    const auto isCommon = [&](std::optional<double> Weighting::*value) {
-        return std::ranges::all_of(ofPlace, [&](std::size_t other) {
-            return slices.GetFrame(other)->GetSlice().weighting.*value == wanted.*value;
-        });
-    };
-    if (wanted.bValue == 0 && isCommon(&Weighting::bValue))
-        wanted.bValue.reset();
-    if (isCommon(&Weighting::echoTime))
-        wanted.echoTime.reset();
-    return wanted;
-}
-
-double GetDifference(const std::optional<double>& wanted, const std::optional<double>& value) {
-    return !wanted ? 0 : value ? std::abs(*value - *wanted) : std::numeric_limits<double>::infinity();
-}
-
-std::size_t FindAlike(const Weighting& wanted, int order, const std::vector<std::size_t>& ofPlace,
-                      const DMFrameList& slices) {
-    return *std::ranges::min_element(ofPlace, {}, [&](std::size_t index) {
-        const Weighting& own = slices.GetFrame(index)->GetSlice().weighting;
-        return std::tuple(GetDifference(wanted.bValue, own.bValue), GetDifference(wanted.echoTime, own.echoTime),
-                          std::abs(GetOrder(index, ofPlace) - order));
-    });
-}
-
 } // namespace
 
 std::optional<SliceWay> FindSliceWay(const DMNavigatableFrameList& slices, const DMVector3d& fromSlice,
@@ -123,8 +93,7 @@ std::optional<SliceWay> FindSliceWay(const DMNavigatableFrameList& slices, const
     if (atStart.size() == slices.GetFrameCount())
         return std::nullopt;
     return SliceWay{normal, *end - *start - fromSlice,
-                    GetOrder(destination, atEnd) - GetOrder(slices.GetCurrentIndex(), atStart),
-                    FindWanted(to, atEnd, slices)};
+                    GetOrder(destination, atEnd) - GetOrder(slices.GetCurrentIndex(), atStart)};
 }
 
 std::optional<SeenPlace> FindSeenPlace(const DMFrame& slice, const DMVector3d& fromSlice) {
@@ -178,6 +147,6 @@ std::optional<SlicePlace> FollowSliceWay(const SliceWay& way, const DMNavigatabl
     const auto atStart = FindImagesBeside(slices.GetCurrentIndex(), normal, slices, last),
                atEnd = FindImagesBeside(reached, normal, slices, last);
     const int order = GetOrder(slices.GetCurrentIndex(), atStart) + way.further;
-    const std::size_t shown = FindAlike(way.wanted, order, atEnd, slices);
+    const std::size_t shown = atEnd[static_cast<std::size_t>(std::clamp(order, 0, static_cast<int>(atEnd.size()) - 1))];
     return SlicePlace{shown, normal * getDistance(shown)};
 }

@@ -11,13 +11,12 @@ class DMNavigatableFrameList;
 
 // Linked viewports go through the patient together, however far apart the slices of each lie. Where a stack has no
 // slice at the place, the nearest one stands for it; its view remembers how far the place lies from there. So a stack
-// that has ended waits until the others are back. Where it has several images of the place, such as diffusion
-// weightings, echoes or phases of a contrast agent, it shows the same one.
+// that has ended waits until the others are back. Among several images of one place, such as echoes, it goes as many
+// on.
 struct SliceWay {
     DMVector3d normal; // of the slices
     DMVector3d step;   // through the patient, in millimetres: with a tilted gantry not along the normal
     int further = 0;   // among the images of one place
-    Weighting wanted;  // there; none where any will do
 };
 struct SlicePlace {
     std::size_t index;

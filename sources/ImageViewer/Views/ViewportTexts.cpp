@@ -9,10 +9,8 @@
 #include "ImageViewer/Views/OrthoOrientation.h"
 #include "ImageViewer/Views/SeriesStatus.h"
 #include "LumedraDataModel/Hanging/MammographyView.h"
-#include "LumedraDataModel/Hanging/RepeatedRadiographs.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraInfrastructure/Values/Numbers.h"
-#include "PixelPipeline/Values/EvenUptake.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
@@ -26,18 +24,14 @@
 #include "StudyDataModel/Looks/DMFrameViewSetting.h"
 
 #include <cmath>
-#include <ranges>
 #include <set>
 
 namespace {
 
-constexpr unsigned sizesAtDetector = 6227, studyText = 6231, seriesNotLoadedText = 6232, nameInImageText = 6235,
-                   notShownText = 6237, undatedStudiesText = 6239, otherPatientsOfStudyText = 6241,
-                   timeTakenText = 6242, commentsText = 6244, leftSideText = 6245, rightSideText = 6246,
-                   newerStudyText = 6247, hipsExchangedText = 6248, prosthesisOnOtherSideText = 6249,
-                   compressedWithLossText = 6250, magnifiedText = 6255, incomparableCountsText = 6257;
-constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, identity{-11, RGB(0xff, 0xff, 0xff)},
-    warning{-11, RGB(0xff, 0xb0, 0x30)};
+constexpr unsigned sizesAtDetector = 6227, studyText = 6231, notLoadedText = 6232, nameInImageText = 6235,
+                   notShownText = 6237, leftSideText = 6245, rightSideText = 6246, wrongSideText = 6249,
+                   compressedWithLossText = 6250;
+constexpr ViewportTexts::Style note{-9, RGB(0xc0, 0xc0, 0xc0)}, identity{-11, RGB(0xff, 0xff, 0xff)};
 
 float GetLineHeight(const ViewportTexts::Style& style) {
     constexpr float pictureHeight = 400, spacing = 1.1F;
@@ -60,18 +54,6 @@ bool Shows(const DMDicomOverlayConfiguration* configuration, std::uint32_t tag) 
                                                 [=](const DMDicomOverlayData& item) { return item.dicomTag == tag; });
 }
 
-// In lines that fit into most viewports
-std::vector<std::string> WrapText(const std::string& text) {
-    constexpr std::size_t lineLength = 60;
-    std::vector<std::string> lines(1);
-    for (const auto& word : SplitString(text, ' ')) {
-        if (!lines.back().empty() && lines.back().size() + word.size() > lineLength)
-            lines.emplace_back();
-        lines.back() += (lines.back().empty() ? "" : " ") + word;
-    }
-    return lines;
-}
-
 bool HasLengthsAtDetector(const DMFrame& frame) {
     DMCalibrationInfo calibration;
     frame.GetCalibration(calibration);
@@ -92,9 +74,9 @@ std::set<std::string> DescribeWrongSides(const DMFrame& frame) {
         const auto* const hips = dynamic_cast<const DMTotalHipMeasurementAnnotation*>(annotation.get());
         const auto* const prosthesis = dynamic_cast<const DMOrthoProsthesisAnnotation*>(annotation.get());
         if (hips && AreHipsExchanged(frame, *hips))
-            texts.insert(platform::LoadString(hipsExchangedText));
+            texts.insert(platform::FormatString(wrongSideText, {"Hips"}));
         if (prosthesis && IsOnOtherSide(frame, *prosthesis))
-            texts.insert(platform::LoadString(prosthesisOnOtherSideText));
+            texts.insert(platform::FormatString(wrongSideText, {"Prosthesis"}));
     }
     return texts;
 }
@@ -121,14 +103,14 @@ std::string DescribePlace(const DMFrame& frame, const DMFrameList& frames) {
            (isTold ? "" : " (" + number + ")");
 }
 
-// By name and, where that is another one's, by ID: he may be a namesake.
+// "Name in the image: Braun, Berta", and where that is another one's, his ID: he may be a namesake.
 std::string DescribeOtherPatient(const DMImage& image) {
     const std::string name = image.FindNameOfOtherPatient();
     if (name.empty())
         return "";
     const std::string id = image.GetDataset()->FindValue(tag::PatientID).value_or("");
     const bool isListed = image.GetAttributeValue(tag::PatientID, Relatives::Ancestors, ValueForm::Stored) == id;
-    return FormatPatient(name, isListed ? "" : id);
+    return platform::FormatString(nameInImageText, {FormatPatient(name, isListed ? "" : id)});
 }
 
 // "Right side"; empty when the image does not tell it, or cannot be mistaken for one of the other side. Of one breast
@@ -147,18 +129,33 @@ std::string DescribeLoss(const DMImage& image) {
     return platform::FormatString(compressedWithLossText, {ratio > 1 ? " " + FormatNumber(ratio, 0) + ":1" : ""});
 }
 
-// "Magnified 1.8 times": beside an ordinary mammogram a lesion would seem to have grown or shrunk.
-std::string DescribeMagnification(const DMImage& image) {
-    const double factor = image.GetMagnification();
-    return factor > 1 ? platform::FormatString(magnifiedText, {FormatNumber(factor, 1)}) : "";
+bool IsFirstWithImage(const DMFrameViewBase& viewport) {
+    const auto& views = viewport.GetDocument()->GetViews();
+    return std::ranges::none_of(views, [&](platform::View* const each) {
+        auto* const other = dynamic_cast<DMFrameViewBase*>(each);
+        return other && other->GetPlace() && other->window() == viewport.window() &&
+               other->GetFrameList().HasFrames() && other->GetPlace()->position < viewport.GetPlace()->position;
+    });
 }
 
 } // namespace
+
+std::string DescribeImagesWithoutPlace(const DMFrameViewBase& viewport, const SeriesStatus& status) {
+    if (!viewport.GetPlace() || !IsFirstWithImage(viewport))
+        return "";
+    std::string text = status.notShown.empty() ? "" : platform::FormatString(notShownText, {status.notShown});
+    if (status.unloadedSeries > 0)
+        text +=
+            (text.empty() ? "" : " ") + platform::FormatString(notLoadedText, {std::to_string(status.unloadedSeries)});
+    return text;
+}
 
 void AddNotesForPaper(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* configuration, const DMFrame& frame,
                       bool hasLengths, bool areBothSidesOpen) {
     float line = FindFreePlace(configuration);
     const auto add = [&](const std::string& text, const ViewportTexts::Style& style) {
+        if (text.empty())
+            return;
         line -= GetLineHeight(style);
         texts.AddAnnotation(MakeText(text, {0, line}, style));
     };
@@ -166,20 +163,13 @@ void AddNotesForPaper(DMDicomOverlay& texts, const DMDicomOverlayConfiguration* 
         add(platform::LoadString(sizesAtDetector), note);
     if (hasLengths)
         for (const std::string& text : DescribeWrongSides(frame))
-            add(text, warning);
+            add(text, ViewportTexts::warning);
     if (!configuration)
         return;
-    if (const std::string loss = DescribeLoss(*frame.GetImage()); !loss.empty())
-        add(loss, note);
-    if (const std::string side = DescribeSide(*frame.GetImage(), areBothSidesOpen); !side.empty())
-        add(side, identity);
-    if (const std::string magnification = DescribeMagnification(*frame.GetImage()); !magnification.empty())
-        add(magnification, identity);
-    if (const std::string detectorView = DescribeDetectorView(*frame.GetImage(), frame.GetFrameNumber());
-        !detectorView.empty())
-        add(detectorView, identity);
-    if (const std::string owner = DescribeOtherPatient(*frame.GetImage()); !owner.empty())
-        add(platform::FormatString(nameInImageText, {owner}), warning);
+    add(DescribeLoss(*frame.GetImage()), note);
+    add(DescribeSide(*frame.GetImage(), areBothSidesOpen), identity);
+    add(DescribeDetectorView(*frame.GetImage(), frame.GetFrameNumber()), identity);
+    add(DescribeOtherPatient(*frame.GetImage()), ViewportTexts::warning);
     if (const std::string time = DescribeTimeAmongStudiesOfSameDay(*frame.GetImage()); !time.empty())
         add(platform::FormatString(studyText, {time}), identity);
 }
@@ -196,89 +186,55 @@ ViewportTexts::ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status)
     AddLine(DescribePlace(frame, frames), note);
     if (!Shows(configuration, tag::SeriesDescription))
         AddLine(platform::FormatString(text::ShownSeries, {DescribeSeries(*frame.GetImage())}), note);
-    const auto [bValue, echoTime, phase] = frame.GetSlice().weighting;
+    const auto [bValue, echoTime] = frame.GetSlice().weighting;
     if (status.hasSeveralBValues && bValue)
         AddLine("b " + FormatNumber(*bValue, 0), identity);
     if (status.hasSeveralEchoTimes && echoTime && !Shows(configuration, tag::EchoTime))
         AddLine("TE " + FormatExactly(std::round(*echoTime * 100) / 100), identity);
-    if (status.hasSeveralPhases && phase)
-        AddLine("Phase " + FormatNumber(*phase, 0), identity);
-    if (const std::string loss = DescribeLoss(*frame.GetImage()); !loss.empty())
-        warnings.push_back(&AddLine(loss, note));
+    AddWarning(DescribeLoss(*frame.GetImage()), note);
     if (AreViewportsLinked())
         AddLine(platform::LoadString(text::ViewportsLinked), note);
     if (HasLengthsAtDetector(frame))
-        warnings.push_back(&AddLine(platform::LoadString(sizesAtDetector), note));
+        AddWarning(platform::LoadString(sizesAtDetector), note);
     for (const std::string& text : DescribeWrongSides(frame))
-        warnings.push_back(&AddLine(text, warning));
-    if (!status.studyDescription.empty() && !Shows(configuration, tag::StudyDescription))
+        AddWarning(text);
+    if (!Shows(configuration, tag::StudyDescription))
         AddLine(status.studyDescription, identity);
-    AddWarnings(status);
-    if (const std::string side = DescribeSide(*frame.GetImage(), status.hasBothSides); !side.empty()) {
-        if (status.priorDate.empty())
-            AddLine(side, identity);
-        else
-            warnings.push_back(&AddLine(side, warning)); // it may be there for want of the other one
-    }
-    if (const std::string magnification = DescribeMagnification(*frame.GetImage()); !magnification.empty())
-        warnings.push_back(&AddLine(magnification, warning));
-    if (HasIncomparableCounts(*frame.GetImage()->GetDataset()))
-        warnings.push_back(&AddLine(platform::LoadString(incomparableCountsText), warning));
-    if (const std::string detectorView = DescribeDetectorView(*frame.GetImage(), frame.GetFrameNumber());
-        !detectorView.empty())
-        AddLine(detectorView, identity);
-    if (const std::string owner = DescribeOtherPatient(*frame.GetImage()); !owner.empty())
-        warnings.push_back(&AddLine(platform::FormatString(nameInImageText, {owner}), warning));
-    if (const std::string time = DescribeTimeAmongRepeated(*frame.GetImage()); !time.empty())
-        AddLine(platform::FormatString(timeTakenText, {time}), identity, tag::AcquisitionTime);
-}
-
-void ViewportTexts::AddWarnings(const SeriesStatus& status) {
-    const auto addWarning = [this](const std::string& text) { warnings.push_back(&AddLine(text, warning)); };
-    const auto addWrapped = [&](const std::string& text) {
-        for (const auto& part : std::views::reverse(WrapText(text)))
-            addWarning(part);
-    };
-    if (!status.missingReason.empty())
-        addWrapped(status.missingReason);
     if (status.missingImages > 0)
-        addWarning(platform::FormatString(status.isLoading ? text::ImagesToCome : text::ImagesMissing,
+        AddWarning(platform::FormatString(status.isLoading ? text::ImagesToCome : text::ImagesMissing,
                                           {std::to_string(status.missingImages)}));
-    if (status.unloadedSeries > 0)
-        addWarning(platform::FormatString(seriesNotLoadedText, {std::to_string(status.unloadedSeries)}));
-    if (!status.notShown.empty())
-        addWarning(platform::FormatString(notShownText, {status.notShown}));
-    if (!status.newerStudy.empty())
-        addWarning(platform::FormatString(newerStudyText, {status.newerStudy}));
-    if (status.undatedStudies > 0)
-        addWarning(platform::FormatString(undatedStudiesText, {std::to_string(status.undatedStudies)}));
-    if (status.mayHaveMoreStudies)
-        addWrapped(platform::LoadString(text::MayHaveMoreStudies));
-    if (!status.otherPatients.empty())
-        addWrapped(platform::FormatString(otherPatientsOfStudyText, {status.otherPatients}));
-    if (status.comments > 0)
-        addWarning(platform::FormatString(commentsText, {std::to_string(status.comments)}));
+    AddWarning(DescribeImagesWithoutPlace(view, status));
     if (!status.priorDate.empty())
-        addWarning(platform::FormatString(text::PriorStudy, {status.priorDate}));
+        AddWarning(platform::FormatString(text::PriorStudy, {status.priorDate}));
     if (!status.sharedDate.empty())
         AddLine(platform::FormatString(studyText, {status.sharedDate}), identity);
+    const std::string side = DescribeSide(*frame.GetImage(), status.hasBothSides);
+    if (status.priorDate.empty())
+        AddLine(side, identity);
+    else
+        AddWarning(side); // it may be there for want of the other one
+    AddLine(DescribeDetectorView(*frame.GetImage(), frame.GetFrameNumber()), identity);
+    AddWarning(DescribeOtherPatient(*frame.GetImage()));
 }
 
 // They are painted as they are at that time.
 void ViewportTexts::AddWindow() {
     constexpr float column = 0.17F;
     line -= GetLineHeight(note);
-    AddText("WW", {0, line}, note, tag::WindowWidth);
-    AddText("WC", {column, line}, note, tag::WindowCenter);
+    AddAnnotation(MakeText("WW", {0, line}, note, tag::WindowWidth));
+    AddAnnotation(MakeText("WC", {column, line}, note, tag::WindowCenter));
 }
 
-const DMAnnotation& ViewportTexts::AddLine(const std::string& text, const Style& style, std::uint32_t tag) {
+void ViewportTexts::AddLine(const std::string& text, const Style& style) {
+    if (text.empty())
+        return;
     line -= GetLineHeight(style);
-    return AddText(text, {0, line}, style, tag);
+    AddAnnotation(MakeText(text, {0, line}, style));
 }
 
-const DMAnnotation& ViewportTexts::AddText(const std::string& text, PointF place, const Style& style,
-                                           std::uint32_t tag) {
-    AddAnnotation(MakeText(text, place, style, tag));
-    return *GetAnnotationList().back();
+void ViewportTexts::AddWarning(const std::string& text, const Style& style) {
+    if (text.empty())
+        return;
+    AddLine(text, style);
+    warnings.push_back(GetAnnotationList().back().get());
 }

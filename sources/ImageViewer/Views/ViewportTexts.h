@@ -20,6 +20,7 @@ public:
         LONG fontHeight; // in a picture of 400 pixels
         COLORREF color;
     };
+    static constexpr Style warning{-11, RGB(0xff, 0xb0, 0x30)};
 
     ViewportTexts(DMFrameViewBase& view, const SeriesStatus& status);
 
@@ -27,14 +28,17 @@ public:
     const std::vector<const DMAnnotation*>& GetWarnings() const { return warnings; }
 
 private:
-    void AddWarnings(const SeriesStatus& status);
     void AddWindow();
-    const DMAnnotation& AddLine(const std::string& text, const Style& style, std::uint32_t tag = 0); // above the last
-    const DMAnnotation& AddText(const std::string& text, PointF place, const Style& style, std::uint32_t tag = 0);
+    void AddLine(const std::string& text, const Style& style); // above the last, unless it is empty
+    void AddWarning(const std::string& text, const Style& style = warning);
 
     float line; // the top of the last one, as a fraction of the picture's height
     std::vector<const DMAnnotation*> warnings;
 };
+
+// "Not shown: 5. Not loaded: 3." Radiographs and series that no viewport has; empty but in the first viewport of a
+// monitor that has an image.
+std::string DescribeImagesWithoutPlace(const DMFrameViewBase& viewport, const SeriesStatus& status);
 
 // On paper, too, lengths must not pass for true ones when the image only tells the sizes at its detector, nor one of
 // two studies of a day for the other, nor the right hand for the left one. Whose image it is stands only where the

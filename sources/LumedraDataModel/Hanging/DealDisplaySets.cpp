@@ -15,7 +15,47 @@
 #include <set>
 #include <span>
 
-// RULES
+// WHERE IMAGES HANG
+//
+// "Today" is the day of the newest study that was chosen. Whatever else was chosen is "earlier".
+//
+// The hanging protocol is the one that the user has put first in his list. Else
+// - a single image or stack takes a grid, and so do several studies of today;
+// - others take the first protocol of the list for today's modality that has a place for each of today's radiographs,
+//   at least four for mammograms (stacks always fit), and places for earlier images exactly when such were chosen: of
+//   the same kind (X-rays, mammograms, CT and so on) and part of the body;
+// - when there is none, they take a grid, too.
+// The grid is the smallest one with a place for each of today's radiographs and stacks, and as many again when there
+// are earlier ones; or else the largest, 2 X 2 on each monitor. Localizers and the like need no place.
+//
+// These come first, as they are built in ("/" stands between rows, "||" between monitors):
+//                     on one monitor                                   on two
+//   X-rays            frontal | lateral                                frontal || lateral
+//   and earlier ones  old frontal | old lateral / frontal | lateral    old frontal | frontal || lateral | old lateral
+//   mammograms        RCC | LCC / RMLO | LMLO                          the same; of CR: RCC / RMLO || LCC / LMLO
+//   CT                coronal or sagittal | axial                      coronal or sagittal || axial
+//   MR                coronal | axial | sagittal                       coronal / sagittal || axial
+//   others            the first series                                 the first || the second
+//
+// 1. Today's images come first. Localizers, single slices, captured pages, and magnified or rejected radiographs come
+//    behind the others; then the numbers of the series decide. Of the radiographs of one series the first one hangs,
+//    and the others when each series has its place.
+// 2. A viewport takes the first that meets what it asks for, a localizer where there is nothing else. Those that ask
+//    for the same take turns; if they differ in their window they show the same, as long as each radiograph has a
+//    place.
+// 3. In a grid each chosen study has a place: the last stack of a study with several makes room.
+// 4. In a grid, mammograms of both breasts hang in pairs, the right one on the left: CC, then MLO, then the same with
+//    contrast agent. A missing view leaves its place to a special view of the same breast and day, or stays empty.
+//    Special are magnified, spot, lateral and all other views, repeated ones, and slices of what a picture shows, too.
+//    A grid with 8 places has the earlier day before them, a smaller one has all of today's first. While today's
+//    arrive, only their four places fill.
+// 5. One breast never lies in the other's place, and no earlier study in today's, nor the other way round. Only where
+//    one breast alone was examined do its special views take places that stay empty.
+// 6. Of earlier radiographs those of the same part and side come first, in the order of today's. This holds for the
+//    place of the prior study, too: an older right knee comes before the last left one.
+// 7. A viewport that finds nothing takes a radiograph that nobody would see otherwise; a stack only if it asks for a
+//    plane alone, and the study has none in it.
+// 8. What is left: Next Series, and "Not shown: N". When no viewport finds anything, the plain grid opens.
 
 namespace {
 
@@ -256,11 +296,12 @@ void Dealer::FindRepeatedMammograms() {
         DMImage& image = *choice.radiograph->GetImage();
         return std::pair(image.GetFrameList()->GetFrameCount() > 1, IsRepeatedLater(image));
     });
-    std::set<std::tuple<std::size_t, std::string, std::string, std::string, Rank>> known;
+    std::map<std::tuple<std::size_t, MammographyView, std::string, Rank>, const DMDicomTreeElement*> known;
     for (const Choice& choice : mammograms) {
-        const auto [side, view] = choice.GetView();
         const std::string modifiers = GetViewModifiers(*choice.radiograph->GetImage());
-        if (!known.emplace(GetDay(choice), side, view, modifiers, GetRank(choice)).second)
+        const auto first =
+            known.try_emplace({GetDay(choice), choice.GetView(), modifiers, GetRank(choice)}, choice.GetShown()).first;
+        if (first->second != choice.GetShown())
             repeated.insert(choice.GetShown());
     }
 }
@@ -324,6 +365,9 @@ Share& Dealer::GetShare(const ViewPort& viewPort) {
         TakesWhatThereIs(viewPort)
             ? FindChoicesForGrid(viewPort, sets, CountPlaces([&](const auto& other) { return share.IsFor(other); }))
             : FindChoices(viewPort, sets);
+    const auto first = std::ranges::find_if_not(share.choices, &Choice::IsEmpty);
+    if (!viewPort.UsesPriorStudy() && first != share.choices.end() && GetDay(*first) > 0)
+        share.choices.emplace(share.choices.begin()); // today's have not come: no earlier one takes their place
     return share;
 }
 
@@ -370,8 +414,6 @@ Choices Dealer::FindChoices(const ViewPort& viewPort, const DisplaySets& sets) c
     if (viewPort.UsesPriorStudy())
         AddOlderRadiographs(choices, viewPort);
     Sort(choices, manager.GetHangingProtocol().UsesPriorStudy());
-    if (!viewPort.UsesPriorStudy() && !choices.empty() && GetDay(choices.front()) > 0)
-        choices.emplace(choices.begin()); // the place of the newest study stays empty
     return choices;
 }
 
@@ -401,9 +443,6 @@ Choices Dealer::FindChoicesForGrid(const ViewPort& viewPort, DisplaySets sets, s
     if (!viewPort.IsTiled())
         PairBreasts(choices, places);
     GiveEachStudyAPlace(choices, std::min(choices.size(), places));
-    if (std::ranges::none_of(choices,
-                             [this](const Choice& choice) { return !choice.IsEmpty() && GetDay(choice) == 0; }))
-        choices.emplace(choices.begin()); // today's have not come: no older one takes their place
     return choices;
 }
 
@@ -449,22 +488,13 @@ bool Dealer::AreMammogramsComing() const {
            });
 }
 
-// Those that have come lie where they will be in the end. Of fewer than four nobody knows yet whether they are of one
-// breast.
+// Those that have come lie where they will be in the end.
 Choices Dealer::KeepPlacesOfMammograms(const Choices& choices) const {
-    constexpr std::size_t usualViews = 4;
-    std::set<const DMDicomTreeElement*> listed;
-    for (auto* const set : displaySets)
-        if (IsMammogram(*set->GetSeries()) && GetDay({{set}}) == 0)
-            for (const auto& image : set->GetSeries()->GetChildren())
-                listed.insert(image.get());
-    if (listed.size() < usualViews)
-        return {};
-    Choices kept(usualViews);
+    Choices kept(4);
     for (const Choice& choice : choices)
-        if (const auto view = choice.GetView();
-            view.IsStandard() && GetDay(choice) == 0 && GetRank(choice) == Rank::Usual)
-            kept[(view.view == "CC" ? 0U : 2U) + (view.side == "L" ? 1U : 0U)] = choice;
+        if (const auto shown = choice.GetView();
+            shown.IsStandard() && GetDay(choice) == 0 && GetRank(choice) == Rank::Usual)
+            kept[(shown.view == "CC" ? 0U : 2U) + (shown.side == "L" ? 1U : 0U)] = choice;
     return kept;
 }
 
@@ -503,8 +533,6 @@ void Dealer::PairBreasts(Choices& choices, std::size_t places) const {
         choices.push_back(side == "R" ? choice : beside);
         choices.push_back(side == "R" ? beside : choice);
     }
-    while (choices.back().IsEmpty())
-        choices.pop_back();
 }
 
 // What would not be seen otherwise

@@ -1,7 +1,6 @@
 #include "LumedraDataModel/Hanging/RepeatedRadiographs.h"
 
 #include "DicomDataModel/DataSets/DMDataset.h"
-#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/MammographyView.h"
@@ -79,12 +78,4 @@ bool IsLaterRadiograph(const DMImage& image, const DMImage& other) {
 
 bool IsRepeatedLater(const DMImage& image) {
     return IsAnyBeside(image, [&](const DMImage& other) { return IsLaterRadiograph(other, image); });
-}
-
-std::string DescribeTimeAmongRepeated(const DMImage& image) {
-    const auto isEarlier = [&](const DMImage& other) { return IsLaterRadiograph(image, other); };
-    if (!IsRepeatedLater(image) && !IsAnyBeside(image, isEarlier))
-        return {};
-    const QDateTime time = GetTimeTaken(image);
-    return FormatStudy("", time.toString("yyyyMMdd").toStdString(), time.toString("HHmm").toStdString());
 }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string>
-
 class DMImage;
 
 // A radiograph may be repeated under the same order, as after a tube has been drawn back. Only their times tell these
@@ -13,6 +11,3 @@ bool IsLaterRadiograph(const DMImage& image, const DMImage& other);
 
 // Whether there is such a later one: as a rule, this one was rejected.
 bool IsRepeatedLater(const DMImage& image);
-
-// "24-12-2026 01:10" when its study has an earlier or later one of the same; else empty
-std::string DescribeTimeAmongRepeated(const DMImage& image);

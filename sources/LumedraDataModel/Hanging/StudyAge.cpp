@@ -93,29 +93,6 @@ std::string DescribeTimeAmongStudiesOfSameDay(const DMDicomTreeElement& element)
     return hasOther ? DescribeDateAndTime(study) : "";
 }
 
-std::size_t CountUnopenedUndatedStudies(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
-    const auto openedStudies = opened.GetStudies();
-    return static_cast<std::size_t>(
-        std::ranges::count_if(GetStudiesOfPatient(GetStudy(element)), [&](const auto* study) {
-            return GetDate(*study).empty() && std::ranges::find(openedStudies, study) == openedStudies.end();
-        }));
-}
-
-std::string DescribeUnopenedNewestStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
-    const auto getMoment = [](const auto* study) {
-        const auto [date, time] = GetBegin(*study);
-        return std::pair(date, time);
-    };
-    const auto* const newest = std::ranges::max(GetStudiesOfPatient(GetStudy(element)), {}, getMoment);
-    const auto isOlder = [&](const auto* study) {
-        const auto [date, time] = GetBegin(*study);
-        const bool isTimeKnown = !time.empty() || date != GetDate(*newest);
-        return !date.empty() && isTimeKnown && std::pair(date, time) < getMoment(newest);
-    };
-    const bool areOlder = std::ranges::all_of(opened.GetStudies(), isOlder);
-    return areOlder ? DescribeModalitiesAndBegin(*newest) : "";
-}
-
 std::string DescribeStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened) {
     return DescribeStudy(element, DescribeStudyDate(element, opened));
 }

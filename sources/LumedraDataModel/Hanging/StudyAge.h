@@ -21,10 +21,6 @@ std::vector<std::string> DescribeOtherStudiesOfSameDay(const DMDicomTreeElement&
                                                        const std::function<bool(const DMDicomTreeElement&)>& isMeant);
 // "24-12-2026 09:12", as a picture tells it that leaves the others; empty when the patient has no other of that day
 std::string DescribeTimeAmongStudiesOfSameDay(const DMDicomTreeElement& element);
-// Of the same patient and without a date: one may be the newest.
-std::size_t CountUnopenedUndatedStudies(const DMDicomTreeElement& element, const DMDisplaySetManager& opened);
-// "CR 24-12-2026 11:30": the patient's newest study, when all that are opened are older. Empty otherwise.
-std::string DescribeUnopenedNewestStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened);
 // "Doe, John (4711), study of 24-12-2026"
 std::string DescribeStudy(const DMDicomTreeElement& element, const DMDisplaySetManager& opened);
 std::string DescribeStudy(const DMDicomTreeElement& element); // always with its time, if that is known

@@ -27,8 +27,7 @@ std::string DMAnnotationsOverlay::MakeRecord(const DMAnnotation& annotation) con
 // Some records look different when they are read and written again. What nobody has changed stays as it is.
 std::string DMAnnotationsOverlay::WriteRecord(const DMAnnotation& annotation) const {
     const std::string record = MakeRecord(annotation);
-    const auto& [read, writtenThen] = annotation.origin;
-    return record == writtenThen ? read : record;
+    return record == annotation.origin.rewritten ? annotation.origin.record : record;
 }
 
 void DMAnnotationsOverlay::WriteAnnotations(std::string& text) const {

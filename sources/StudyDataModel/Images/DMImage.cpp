@@ -149,22 +149,6 @@ void DMImage::ReadTextsOfAnswers() {
         for (const auto& study : patient->GetChildren())
             if (study->GetAttributeValue(tag::PatientName, Relatives::None, ValueForm::Stored) == formerName)
                 study->ReadTextsAnew(characterSet);
-    CompleteListedNames();
-}
-
-// The patient keeps his, by which the archive finds him.
-void DMImage::CompleteListedNames() {
-    const auto getListed = [](const DMDicomTreeElement& study) {
-        return study.GetAttributeValue(tag::PatientName, Relatives::None, ValueForm::Stored);
-    };
-    const auto* const patient = GetAncestor(level::Patient);
-    const auto listed = patient ? getListed(*GetAncestor(level::Study)) : std::nullopt;
-    const auto whole = GetAttributeValue(tag::PatientName, Relatives::Ancestors, ValueForm::Stored);
-    if (!listed || !whole || whole == listed)
-        return;
-    for (const auto& study : patient->GetChildren())
-        if (getListed(*study) == listed)
-            study->SetAttributeValue(tag::PatientName, *whole);
 }
 
 void DMImage::CheckDatasetAgreement(std::uint32_t tag) const {
@@ -221,7 +205,7 @@ std::optional<std::string> DMImage::GetFrameValue(int frame, std::uint32_t tag, 
     const bool searchAncestors = relatives == Relatives::Ancestors || relatives == Relatives::All;
     auto text =
         DMDicomTreeElement::GetAttributeValue(tag, searchAncestors ? Relatives::Ancestors : Relatives::None, form);
-    if (text && !text->empty() && !(tag == tag::PatientName && searchAncestors && IsListedNameIncomplete()))
+    if (text && !text->empty())
         return text;
     text = FindDatasetValue(tag, frame);
     const bool isName = DMDicomDictionary::FindValueRepresentation(tag) == DMValueRepresentation::PN;
@@ -245,17 +229,6 @@ std::string DMImage::FindNameOfOtherPatient() const {
     }
     const Person patient(getListed(tag::PatientID), listed, getListed(tag::PatientBirthDate));
     return patient.IsSameAs({getOwn(tag::PatientID), own, getOwn(tag::PatientBirthDate)}) ? "" : own;
-}
-
-bool DMImage::IsListedNameIncomplete() const {
-    const DMDicomTreeElement* answer = this;
-    while (answer && !answer->HasAttribute(tag::PatientName))
-        answer = answer->GetParent();
-    const auto own = FindDatasetValue(tag::PatientName);
-    if (!answer || !own)
-        return false;
-    const std::string listed = answer->FindAttribute(tag::PatientName)->GetValue();
-    return listed != *own && HasLostOnlyLettersBeyond(answer->GetCharacterSet(), listed, *own);
 }
 
 std::optional<std::string> DMImage::FindDatasetValue(std::uint32_t tag, int frame) const {
@@ -589,9 +562,8 @@ bool DMImage::GetCalibration(DMCalibrationInfo& calibration, int frame) const {
     if (isStored)
         calibration = ParseCalibration(stored);
     const bool isFound = isStored || GetPixelSpacing(calibration.spacingY, calibration.spacingX, frame);
-    const bool isOfWholeImage =
-        isStored ? MayBeCalibrated() : !dataset || FitsAllRegions(calibration.spacingY, calibration.spacingX, *dataset);
-    if (!calibration.IsCalibrated() || !isOfWholeImage) {
+    calibration.isMixed = !HasOneScale();
+    if (!calibration.IsCalibrated() || calibration.isMixed) {
         calibration.spacingX = calibration.spacingY = 0;
         return isFound;
     }
@@ -614,8 +586,17 @@ void DMImage::FollowAspectRatio(DMCalibrationInfo& calibration) const {
     calibration.spacingY /= std::max(ratio, 1.0);
 }
 
-bool DMImage::MayBeCalibrated() const {
-    return !dataset || FindCommonScale(*dataset);
+bool DMImage::HasOneScale() const {
+    DMCalibrationInfo ofWhole;
+    GetPixelSpacing(ofWhole.spacingY, ofWhole.spacingX);
+    return !dataset || FindCommonScale(*dataset, ofWhole);
+}
+
+bool DMImage::ReachesTimeOrSpeed(const DMMeasurementAnnotation& measurement) const {
+    std::vector<POINT> pixels;
+    for (const POINT point : measurement.GetAdjustmentPoints())
+        pixels.push_back(GetTransformation().DisplayToImagePoint(point));
+    return dataset && ReachTimeOrSpeed(pixels, *dataset);
 }
 
 bool DMImage::SetCalibration(const DMCalibrationInfo& calibration) {
@@ -626,22 +607,8 @@ bool DMImage::SetCalibration(const DMCalibrationInfo& calibration) {
 DMCalibrationInfo DMImage::GetCalibrationOf(const DMMeasurementAnnotation& measurement) const {
     DMCalibrationInfo calibration;
     GetCalibration(calibration, std::max(measurement.GetFrameNumber(), 1)); // 0 stands for all frames
-    std::vector<POINT> points;
-    for (const POINT point : measurement.GetAdjustmentPoints())
-        points.push_back(GetTransformation().DisplayToImagePoint(point));
-    const auto region = dataset ? FindScaleAt(points, *dataset) : std::nullopt;
-    if (!MayBeCalibrated()) {
-        calibration = region.value_or(DMCalibrationInfo());
-        calibration.isMixed = !region;
-        FollowAspectRatio(calibration);
-    }
-    if (dataset && ReachPartWithoutLengths(points, *dataset)) {
-        const bool isLength = measurement.GetType() == AnnotationType::LengthMeasurement;
-        calibration.ofDepths = region && region->spacingY > 0 && isLength;
-        calibration.overTime = region.has_value();
-        calibration.isMixed |= ReachSeveralSpeeds(points, *dataset);
-        calibration.spacingX = calibration.spacingY = calibration.ofDepths ? calibration.spacingY : 0;
-    }
+    if (ReachesTimeOrSpeed(measurement))
+        calibration.spacingX = calibration.spacingY = 0;
     return calibration;
 }
 

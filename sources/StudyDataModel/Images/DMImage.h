@@ -49,8 +49,7 @@ public:
     std::string GetInvalidReason() const; // empty for a valid image, and for one that nobody has loaded yet
     std::string Describe() const;         // for the log
 
-    // From the answer, else from the data set as it stands there. An empty value is none, and a name that has lost
-    // letters in the answer likewise.
+    // From the answer, else from the data set as it stands there. An empty value is none.
     std::optional<std::string> GetAttributeValue(std::uint32_t tag, Relatives relatives = Relatives::None,
                                                  ValueForm form = ValueForm::Display) const override {
         return GetFrameValue(1, tag, relatives, form);
@@ -127,9 +126,11 @@ public:
     // The size of a pixel after the aspect ratio has stretched the image, which is where annotations live. False when
     // the image tells none.
     bool GetCalibration(DMCalibrationInfo& calibration, int frame = 1) const;
-    bool MayBeCalibrated() const; // not where ultrasound shows parts of the body at different scales beside each other
+    // Ultrasound may show parts of the body at different scales beside each other, and time or speed in place of
+    // lengths.
+    bool HasOneScale() const;
+    bool ReachesTimeOrSpeed(const DMMeasurementAnnotation& measurement) const;
     bool SetCalibration(const DMCalibrationInfo& calibration); // true when it replaced another
-    // That of the part of the image in which it lies, where there are several
     DMCalibrationInfo GetCalibrationOf(const DMMeasurementAnnotation& measurement) const;
     void CalibrateMeasurements();
     // Slices of PET each name one that reaches to their hottest pixel: nobody could compare them by it.
@@ -139,7 +140,6 @@ public:
 private:
     void FollowAspectRatio(DMCalibrationInfo& calibration) const;
     std::optional<std::string> FindDatasetValue(std::uint32_t tag, int frame = 1) const;
-    bool IsListedNameIncomplete() const;          // the archive could not write all of what the data set tells
     std::string GetText(std::uint32_t tag) const; // also of an ancestor; empty when there is none
 
     bool FindProperty(int frame, std::uint32_t tag, double& value) const;
@@ -148,7 +148,6 @@ private:
     bool FindProperty(int frame, std::uint32_t tag, std::string& value) const;
 
     void ReadTextsOfAnswers();
-    void CompleteListedNames();
     void CheckDatasetAgreement(std::uint32_t tag) const;
     void DiscardDataset(const std::string& reason);
     DMWindowLevel ReadWindowLevel(int frame) const;

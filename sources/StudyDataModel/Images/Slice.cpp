@@ -48,6 +48,5 @@ Slice ReadSlice(const DMImage& image, int frame) {
     const auto bValue = ReadNumber(image, frame, tag::DiffusionBValue);
     return {position.empty() ? std::nullopt : std::optional(DMVector3d(position)),
             DMVector3d(cosines).Cross(DMVector3d(cosines, 3)),
-            {bValue ? bValue : FindBValue(readText(tag::SequenceName)), ReadNumber(image, frame, tag::EchoTime),
-             ParseNumber(readText(tag::TemporalPositionIdentifier))}};
+            {bValue ? bValue : FindBValue(readText(tag::SequenceName)), ReadNumber(image, frame, tag::EchoTime)}};
 }

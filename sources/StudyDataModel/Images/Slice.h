@@ -12,7 +12,6 @@ class DMImage;
 struct Weighting {
     std::optional<double> bValue;   // of diffusion, in seconds per square millimetre
     std::optional<double> echoTime; // in milliseconds
-    std::optional<double> phase;    // of a contrast agent or the heart, counted from 1
 };
 
 // What tells a frame from the others of its series

@@ -55,6 +55,11 @@ void ArchiveExperience::NoteImage(const DMArchiveLocation& archive) {
     known.verdict.reset();
 }
 
+bool ArchiveExperience::HasSentImages(const DMArchiveLocation& archive) {
+    const std::lock_guard guard(lock);
+    return Find(archive).lastImage != Clock::time_point();
+}
+
 void ArchiveExperience::NoteFailure(const DMArchiveLocation& archive, Clock::time_point begun,
                                     const DMException& exception) {
     const std::lock_guard guard(lock);

@@ -28,6 +28,7 @@ public:
     // the others have ended with, when that is clear, unless this request was made later: the user tries again.
     void CheckHope(const DMArchiveLocation& archive, Clock::time_point requested);
     void NoteImage(const DMArchiveLocation& archive);
+    bool HasSentImages(const DMArchiveLocation& archive); // so its settings are right
     void NoteFailure(const DMArchiveLocation& archive, Clock::time_point begun, const DMException& exception);
 
     // Archives that have corrected a patient or study in their database alone send images that name others. Whose the

@@ -7,6 +7,7 @@
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "StudyDataModel/Images/DMImage.h"
+#include "StudyDataModel/Workflows/ArchiveExperience.h"
 #include "StudyDataModel/Workflows/DMCMoveObserver.h"
 
 using namespace std::chrono_literals;
@@ -54,11 +55,15 @@ bool DMCMoveWorkflow::MoveImage(DMDicomCommandFacade& facade, const ImageIdentif
 }
 
 std::unique_ptr<DMDataset> DMCMoveWorkflow::RetrieveImage(DMDicomCommandFacade& facade, const ImageIdentifiers& image,
+                                                          const DMArchiveLocation& archive,
                                                           const std::stop_token& stop) {
     CheckImagesCanCome();
     const std::string aeTitle = GetLocalAeTitle();
-    const std::string advice =
-        "Its entry for AE title " + aeTitle + " must be this machine, port " + std::to_string(GetListenPort()) + ".";
+    const std::string advice = ArchiveExperience::Instance().HasSentImages(archive)
+                                   ? ""
+                                   : " Its entry for AE title " + aeTitle + " must be this machine, port " +
+                                         std::to_string(GetListenPort()) +
+                                         ". It may also be unable to send its images uncompressed.";
     DMCMoveObserver observer;
     const auto registration =
         DMDicomTasking::Instance().ExpectImage(image.sopInstanceUid, observer, image.studyInstanceUid, image.patientId);
@@ -72,11 +77,10 @@ std::unique_ptr<DMDataset> DMCMoveWorkflow::RetrieveImage(DMDicomCommandFacade& 
         if (exception.GetErrorCode() != DMDicomErrorCode::COMMAND_FAILED)
             throw;
         throw DMException(DMDicomErrorCode::COMMAND_FAILED,
-                          "The archive did not send the image. " + advice +
-                              " It may also be unable to send its images uncompressed.\n" + exception.GetDescription());
+                          "The archive did not send the image." + advice + "\n" + exception.GetDescription());
     }
     if (auto dataset = observer.WaitForImage(lateImageTime, stop))
         return dataset;
     throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
-                      "The archive says that it has sent the image, but nothing came. " + advice);
+                      "The archive says that it has sent the image, but nothing came." + advice);
 }

@@ -11,7 +11,7 @@ public:
     // For archives that do not hand out images on request: has the image sent to our storage service. The facade needs
     // a connection to move images. Throws what the user may do about it when nothing comes.
     static std::unique_ptr<DMDataset> RetrieveImage(DMDicomCommandFacade& facade, const ImageIdentifiers& image,
-                                                    const std::stop_token& stop);
+                                                    const DMArchiveLocation& archive, const std::stop_token& stop);
 
 private:
     void DoWork(DMDicomMessenger& messenger) override;

@@ -69,7 +69,7 @@ std::unique_ptr<DMDataset> DMLoadImageWorkflow::Fetch() {
     if (ConnectToGetImages())
         return GetImage();
     Connect(DicomCommandKind::Move);
-    return DMCMoveWorkflow::RetrieveImage(facade, image, GetStopToken());
+    return DMCMoveWorkflow::RetrieveImage(facade, image, *profile.GetArchiveLocation(), GetStopToken());
 }
 
 // The image may name others than the work list because the archive has corrected them in its database alone. But when

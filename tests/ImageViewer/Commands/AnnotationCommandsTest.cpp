@@ -372,33 +372,6 @@ TEST_F(AnnotationCommandsTest, UndoLeavesWhatAColleagueHasDrawnMeanwhile) {
     EXPECT_THAT(Types(), UnorderedElementsAre(AnnotationType::Line, AnnotationType::Circle));
 }
 
-TEST_F(AnnotationCommandsTest, OnUltrasoundALengthHasTheScaleOfTheDepthAtWhichItLiesAlsoAfterUndo) {
-    const struct { const char *left, *right, *centimetres; } depths[] = {{"0", "31", "0.1"}, {"32", "63", "0.2"}};
-    for (const auto& [left, right, centimetres] : depths) {
-        DMDataset region;
-        for (const auto& [tag, value] : {std::pair(tag::RegionLocationMinX0, left),
-                                         {tag::RegionLocationMinY0, "0"},
-                                         {tag::RegionLocationMaxX1, right},
-                                         {tag::RegionLocationMaxY1, "63"},
-                                         {tag::PhysicalUnitsXDirection, "3"},
-                                         {tag::PhysicalUnitsYDirection, "3"},
-                                         {tag::PhysicalDeltaX, centimetres},
-                                         {tag::PhysicalDeltaY, centimetres}})
-            region.SetValue(tag, value);
-        View().GetCurrentImage()->GetDataset()->AddSequenceItem(tag::SequenceOfUltrasoundRegions, region);
-    }
-    Run(command::MeasureLength);
-    Click({{10, 20}, {10, 50}});
-    const auto& length = dynamic_cast<const DMLengthMeasurementAnnotation&>(*Overlay().GetAnnotationList().front());
-    EXPECT_EQ(length.GetLabel().GetText(), "30.0 mm");
-    Drag({10, 28}, {45, 28});
-    EXPECT_EQ(length.GetLabel().GetText(), "60.0 mm");
-    CCommandHistory::Instance().Undo();
-    EXPECT_EQ(length.GetLabel().GetText(), "30.0 mm");
-    CCommandHistory::Instance().Redo();
-    EXPECT_EQ(length.GetLabel().GetText(), "60.0 mm");
-}
-
 // A larger image beside it must not make a measurement answer to a mouse that is far away.
 TEST_F(AnnotationCommandsTest, HandlesAreAsLargeAsTheirOwnImageAsks) {
     Run(command::DrawLine);
@@ -601,7 +574,7 @@ TEST_F(HighPixelsTest, AKnownLengthInOneDirectionCalibratesBoth) {
     EXPECT_THAT(lengths, ElementsAre("80.0 mm", "160.0 mm"));
 }
 
-// Its pixels are 2 mm high, and time runs sideways.
+// Time runs sideways.
 class MovementTest : public AnnotationCommandsTest {
 protected:
     MovementTest() : AnnotationCommandsTest({MakeImage}) {}
@@ -611,23 +584,17 @@ protected:
         DcmItem* region = nullptr;
         EXPECT_TRUE(image->findAndGetSequenceItem(DCM_SequenceOfUltrasoundRegions, region).good());
         region->putAndInsertUint16(DCM_PhysicalUnitsXDirection, 4);
-        region->putAndInsertFloat64(DCM_PhysicalDeltaY, 0.2);
         return image;
     }
 };
 
-TEST_F(MovementTest, ALengthIsTheDepthFromWhichTheUserHasCalibrated) {
-    const test::ScriptedDialogs user({TypeLength("80"), TypeLength("40")});
-    const test::ScriptedMessageBoxes boxes{platform::IDNO, platform::IDOK};
+TEST_F(MovementTest, CannotBeCalibrated) {
+    const test::ScriptedMessageBoxes boxes{platform::IDOK, platform::IDOK};
     Run(command::CalibrateWithLine);
     Click({{20, 20}, {35, 40}});
-    Run(command::MeasureLength);
-    Click({{20, 20}, {35, 40}});
-    const auto& length = dynamic_cast<const DMLengthMeasurementAnnotation&>(*Overlay().GetAnnotationList().front());
-    EXPECT_EQ(length.GetLabel().GetText(), "40.0 mm");
-    Run(command::CalibrateWithLine);
-    Click({{20, 45}, {35, 45}});
-    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("tells a height of"), HasSubstr("covers time alone")));
+    Run(command::CalibrateWithCircle);
+    Click({{20, 20}, {35, 40}, {20, 40}});
+    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("cannot be calibrated"), HasSubstr("cannot be calibrated")));
 }
 
 TEST_F(AnnotationCommandsTest, WhatIsSelectedStaysSoWhenAnotherViewportChangesTheImage) {

@@ -83,98 +83,6 @@ TEST_F(LookCommandsTest, LinkedViewportsGetAnotherWindowAndLoseItTogether) {
     Run(command::LinkViewports);
 }
 
-// The windows of mammograms differ a little, as each is exposed by itself.
-TEST_F(LookCommandsTest, LinkedRadiographsWithWindowsOfTheirOwnChangeTogether) {
-    auto images = samples::CrThorax({.matrix = 64});
-    images[1] = [make = images[1]] {
-        auto dataset = make();
-        dataset->putAndInsertString(DCM_WindowCenter, "2000");
-        dataset->putAndInsertString(DCM_WindowWidth, "2048"); // half of that of the other
-        return dataset;
-    };
-    station.Show(images, 1, 2);
-    const auto getWindow = [this](int viewport) { return station.GetView(viewport).GetState().GetWindowLevel(); };
-    const DMWindowLevel first = getWindow(0), second = getWindow(1);
-    ASSERT_EQ(second, DMWindowLevel(2000, first.GetWidth() / 2));
-    Run(command::LinkViewports);
-    const auto drag = [this](int viewport) {
-        QTest::mousePress(&station.GetView(viewport), Qt::RightButton, {}, {30, 30});
-        QTest::mouseMove(&station.GetView(viewport), {50, 33});
-        QTest::mouseRelease(&station.GetView(viewport), Qt::RightButton, {}, {50, 33});
-    };
-    for (const int viewport : {0, 1, 0}) {
-        drag(viewport);
-        EXPECT_NE(getWindow(0).GetWidth(), first.GetWidth());
-        EXPECT_NEAR(getWindow(1).GetWidth(), getWindow(0).GetWidth() / 2, 1e-6);
-        EXPECT_NEAR(getWindow(1).GetCenter() - 2000, (getWindow(0).GetCenter() - first.GetCenter()) / 2, 1e-6);
-    }
-    Run(command::ImageDefaultWindow);
-    EXPECT_EQ(getWindow(0), first);
-    EXPECT_NEAR(getWindow(1).GetCenter(), second.GetCenter(), 1e-6);
-    EXPECT_NEAR(getWindow(1).GetWidth(), second.GetWidth(), 1e-6);
-    Run(command::FirstWindowLevelPreset + 1);
-    EXPECT_EQ(getWindow(0), getWindow(1)) << "a preset is the same for all";
-    Run(command::ImageDefaultWindow);
-    EXPECT_EQ(getWindow(0), first);
-    EXPECT_EQ(getWindow(1), second) << "that of the other would not suit it";
-    Run(command::LinkViewports);
-}
-
-// The same tissue has other values in each.
-TEST_F(LookCommandsTest, LinkedMrAndPetWithWindowsOfTheirOwnChangeTogetherAndCtDoesNot) {
-    for (const auto& [modality, isFollowing] : {std::pair{"MR", true}, {"PT", true}, {"CT", false}}) {
-        const auto withWindow = [modality = modality](const samples::ImageMaker& make, const char* width) {
-            return [=] {
-                auto slice = make();
-                slice->putAndInsertString(DCM_Modality, modality);
-                slice->putAndInsertString(DCM_WindowCenter, "100");
-                slice->putAndInsertString(DCM_WindowWidth, width);
-                return slice;
-            };
-        };
-        station.document.GetWorkList().RemoveAllChildren();
-        station.Show({withWindow(CtSlices(1).front(), "400"), withWindow(CtSlices(1, 2).front(), "200")}, 1, 2);
-        const auto getWidth = [this](int viewport) {
-            return station.GetView(viewport).GetState().GetWindowLevel().GetWidth();
-        };
-        const double first = getWidth(0), second = getWidth(1);
-        Run(command::LinkViewports);
-        for (int repetition = 0; repetition < 2; ++repetition) {
-            QTest::mousePress(&station.GetView(), Qt::RightButton, {}, {30, 30});
-            QTest::mouseMove(&station.GetView(), {60, 30});
-            QTest::mouseRelease(&station.GetView(), Qt::RightButton, {}, {60, 30});
-        }
-        EXPECT_GT(getWidth(0), first);
-        EXPECT_NEAR(getWidth(1) / second, isFollowing ? getWidth(0) / first : 1, 1e-6) << modality;
-        Run(command::LinkViewports);
-    }
-}
-
-// Of the same modality, one maker stores bone as high values and another as low ones.
-TEST_F(LookCommandsTest, LinkedRadiographsGetBrighterTogetherWhateverTheirHighValuesMean) {
-    auto images = samples::CrThorax({.matrix = 64});
-    images[1] = [make = images[1]] {
-        auto dataset = make();
-        dataset->putAndInsertString(DCM_PhotometricInterpretation, "MONOCHROME2");
-        return dataset;
-    };
-    station.Show(images, 1, 2);
-    const auto getBrightness = [this](int viewport) {
-        const QImage pixel = station.GetView(viewport).grab().toImage().scaled(1, 1, {}, Qt::SmoothTransformation);
-        return qGray(pixel.pixel(0, 0));
-    };
-    const int first = getBrightness(0), second = getBrightness(1);
-    Run(command::LinkViewports);
-    for (int repetition = 0; repetition < 2; ++repetition) {
-        QTest::mousePress(&station.GetView(), Qt::RightButton, {}, {30, 10});
-        QTest::mouseMove(&station.GetView(), {30, 50});
-        QTest::mouseRelease(&station.GetView(), Qt::RightButton, {}, {30, 50});
-    }
-    EXPECT_GT(getBrightness(0), first);
-    EXPECT_GT(getBrightness(1), second);
-    Run(command::LinkViewports);
-}
-
 TEST_F(LookCommandsTest, LinkedViewportsKeepAWindowOfTheirOwn) {
     station.Show(Join(CtSlices(3), CtSlices(3, 2)), 1, 2);
     DMFrameView &softTissue = station.GetView(0), &bone = station.GetView(1);
@@ -203,27 +111,6 @@ TEST_F(LookCommandsTest, ImagesOfAStackTurnTogetherAndRadiographsAlone) {
     Run(command::Flip);
     Run(command::ResetView);
     EXPECT_THAT(stack, Each(ResultOf([this](const DMImage* image) { return GetOrientation(*image); }, 0)));
-}
-
-// A bone scan from the front and from behind may be one image.
-TEST_F(LookCommandsTest, AViewOfAScintigramTurnsAlone) {
-    auto views = samples::Ultrasound({.number = 2, .matrix = 64, .images = 2});
-    views.resize(1);
-    views.front() = [makeOriginal = views.front()] {
-        auto view = makeOriginal();
-        view->putAndInsertString(DCM_Modality, "NM");
-        return view;
-    };
-    station.Show(views, 1, 2);
-    const auto grab = [this](int viewport) { return station.GetView(viewport).grab().toImage(); };
-    const QImage front = grab(0), back = grab(1);
-    ASSERT_NE(front, back);
-    Run(command::Mirror);
-    EXPECT_NE(grab(0), front);
-    EXPECT_EQ(grab(1), back);
-    Run(command::ResetView);
-    EXPECT_EQ(grab(0), front);
-    EXPECT_EQ(grab(1), back);
 }
 
 TEST_F(LookCommandsTest, AStackThatIsResetLiesAsBeforeInAllItsViewports) {
@@ -284,7 +171,7 @@ TEST_F(LookCommandsTest, NothingIsDoneToAnImageThatCannotBeShown) {
     ASSERT_FALSE(view.GetCurrentImage());
     for (const unsigned id :
          {command::RotateRight, command::Invert, command::ImageDefaultWindow, command::FirstWindowLevelPreset,
-          command::FitToWindow, command::ResetView, command::DrawLine, command::Print, command::MarkDiagnosed})
+          command::FitToWindow, command::ResetView, command::DrawLine, command::Print})
         EXPECT_FALSE(platform::GetCommandState(view, id).enabled) << id;
     for (const unsigned tool : {command::RectangleStatistics, command::WindowLevelTool}) {
         Run(tool);

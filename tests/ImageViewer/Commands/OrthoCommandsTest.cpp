@@ -289,7 +289,7 @@ TEST_F(OrthoCommandsTest, WhatWasMeasuredAndPlannedBeforeTheSidesWereCorrectedIs
     Run(command::MeasureTotalHip);
     Click({{82, 144}, {240, 140}, {100, 200}, {218, 200}, {50, 210}, {268, 203}});
     View().PlaceProsthesisTemplate(InstallTemplate(OrthoComponentType::Cup, 50), 0);
-    const auto hips = Contains("Hips measured with right and left exchanged");
+    const auto hips = Contains("Hips and image tell different sides");
     const auto prosthesis = Contains(prosthesisOnOtherSide);
     const auto getTexts = [this](std::uint32_t tag, const char* value) {
         View().GetCurrentImage()->SetAttributeValue(tag, value);

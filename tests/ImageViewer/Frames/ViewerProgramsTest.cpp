@@ -174,26 +174,6 @@ TEST_F(ViewerPrograms, NeverCostAFileThatAnImageNames) {
     EXPECT_TRUE(exists(letter));
 }
 
-TEST_F(ViewerPrograms, GetNothingUnderTheNameOfAFormerPatient) {
-    const ArchiveOfImages archive(station.document, CtSlices(2));
-    const DMImage& image = *station.Show(CtSlices(2))[0];
-    image.GetAncestor(level::Patient)->SetAttributeValue(tag::PatientID, "FORMER");
-    const std::string program = MakeProgram("viewer");
-    DMVoxarConfiguration voxar{.executable = program, .temporaryDirectory = folder / "handed over"};
-    DMGenericScpConfiguration receiver{.executable = program, .port = "1", .aeTitle = "VOLUMES"};
-    DMTerareconConfiguration terarecon{.executable = program, .parameters = "%s", .dicomTags = {tag::PatientID}};
-    ASSERT_TRUE(DMVoxarSetting(voxar).Save() && DMGenericScpSetting(receiver).Save() &&
-                DMTerareconSetting(terarecon).Save());
-    const test::ScriptedMessageBoxes refusals{platform::IDOK, platform::IDOK, platform::IDOK, platform::IDOK};
-    for (const char* const viewer : {"Voxar", "3D Generic SCP", "Terarecon"}) {
-        Select(viewer);
-        Start3DViewing();
-    }
-    EXPECT_TRUE(station.window->OnCmdMsg(command::Review));
-    EXPECT_THAT(refusals.Texts(), AllOf(SizeIs(4), Each(AllOf(HasSubstr("Sample, Sophie (FORMER)"),
-                                                              HasSubstr(": now Sample, Sophie (")))));
-}
-
 class Receiver : public ViewerPrograms {
 protected:
     void Configure(const std::string& script) {

@@ -254,25 +254,6 @@ TEST_F(PrintTest, WhereBothHandsAreOpenEachTellsWhichItIs) {
     EXPECT_EQ(alone, print("", "")) << "its series may have been corrected";
 }
 
-// A localizer, say, shows no arrows.
-TEST_F(PrintTest, WhatTheUserLeavesAsProposedIsAsEachViewportShowsIt) {
-    station.Show(CtSlices(3), 1, 2);
-    station.GetView(1).ShowDisplaySet(station.GetView(0).GetDisplaySet());
-    station.GetView(1).OnCmdMsg(command::NextImage, 0, {});
-    for (const int viewport : {0, 1})
-        station.document.GetFrameSelection().ToggleFrame(station.GetView(viewport).GetState().GetFrame());
-    const auto print = [&](int viewport) {
-        DMFrameView& view = station.GetView(viewport);
-        return PrintSelected(view.GetState().GetLook().shownOverlays, view);
-    };
-    const QImage original = print(0);
-    station.GetView(0).GetState().ShowOverlay(OverlayType::Dicom, false);
-    const QImage changed = print(0);
-    EXPECT_NE(changed, original);
-    EXPECT_EQ(changed, print(1));
-    EXPECT_EQ(changed.copy(400, 0, 400, 400), original.copy(400, 0, 400, 400));
-}
-
 TEST_F(PrintTest, APaperShowsTheImageAsItsViewDoesInTrueProportions) {
     station.Show(CtSlices(3));
     DMFrameView& view = station.GetView();
@@ -331,8 +312,6 @@ TEST_F(PrintTest, AFilmGoesNowhereElseWhenTheFolderOfItsPrinterIsAway) {
     const test::ScriptedMessageBoxes boxes{platform::IDOK};
     EXPECT_TRUE(station.GetView().OnCmdMsg(command::Print, 0, {}));
     EXPECT_THAT(boxes.Texts(), ElementsAre(AllOf(HasSubstr("Nothing was printed"), HasSubstr("away"))));
-}
-
 }
 
 TEST_F(PrintTest, LayoutsWithoutPlacesAreRefused) {

@@ -63,33 +63,6 @@ TEST_F(DMFrameViewBaseTest, ImagesFindTheirPlaceAsTheyArrive) {
     EXPECT_EQ(inOrder, images);
 }
 
-// Its sides lie side by side when the archive tells beforehand that there are two.
-TEST_F(DMFrameViewBaseTest, ABoneScanFindsItsPlacesAlsoWhenSlicesAreScrolledBeforeItComes) {
-    auto scan = samples::Ultrasound({.matrix = 64, .images = 2});
-    scan.front() = [makeOriginal = scan.front()] {
-        auto image = makeOriginal();
-        image->putAndInsertString(DCM_Modality, "NM");
-        return image;
-    };
-    for (const bool isListed : {true, false}) {
-        ViewingStation station;
-        const auto images = station.AddImages(InOneStudy(Join(CtSlices(4), scan)));
-        if (isListed)
-            images.back()->SetAttributeValue(tag::NumberOfFrames, "2");
-        station.Hang(1, 3);
-        for (const int slice : {0, 1, 2})
-            station.Receive(*images.at(slice));
-        for (DMFrameView* const view : station.window->findChildren<DMFrameView*>())
-            view->StepBy(1);
-        station.ReceiveAll();
-        std::vector<std::pair<DMImage*, int>> shown;
-        for (const DMFrameView* const view : station.window->findChildren<DMFrameView*>())
-            shown.emplace_back(view->GetState().GetFrame().GetImage(), view->GetState().GetFrame().GetFrameNumber());
-        const std::pair slice(images.at(1), 1), front(images.back(), 1), back(images.back(), 2);
-        EXPECT_THAT(shown, isListed ? ElementsAre(front, back, slice) : ElementsAre(front, slice, back)) << isListed;
-    }
-}
-
 TEST_F(DMFrameViewBaseTest, APlainGridTellsStudiesApart) {
     station.Show(Join(CtSlices(2, 1, "20240311"), CtSlices(2, 2, "20230105")));
     const auto getTexts = [&] {
@@ -108,6 +81,7 @@ TEST_F(DMFrameViewBaseTest, KeysAreForTheFirstViewportWithAnImage) {
     auto missing = newest, earlier = newest;
     missing.mDisplayCriteria.AddCriterium(DMCriterium(tag::Modality, "MR"));
     earlier.mDisplayCriteria.GetCriteriumByTag(tag::StudyDate).SetValue(0, GetRecencyName(3));
+    earlier.mDisplayCriteria.GetCriteriumByTag(tag::ViewPosition).SetValue(0, "PA");
     station.AddImages(Join(CtSlices(2), CtSlices(2, 2, "20230105")));
     station.Hang({{DMHangingProtocolMonitor(true, 1, 3, true, {earlier, missing, newest})}, "MR beside anything"});
     station.ReceiveAll();
@@ -118,11 +92,12 @@ TEST_F(DMFrameViewBaseTest, KeysAreForTheFirstViewportWithAnImage) {
 }
 
 // They get their places only when no other images will come, the earlier one first.
-TEST_F(DMFrameViewBaseTest, KeysAreForTheNewestRadiographAlsoWhenNoneHasTheWantedView) {
+TEST_F(DMFrameViewBaseTest, KeysAreForTheNewestRadiographAlsoWhenItHasNotTheWantedView) {
     DMHangingProtocolMonitorViewPort newest;
     newest.mDisplayCriteria.AddCriterium(DMCriterium(tag::ViewPosition, "OBLIQUE"));
     auto earlier = newest;
     earlier.mDisplayCriteria.GetCriteriumByTag(tag::StudyDate).SetValue(0, GetRecencyName(3));
+    earlier.mDisplayCriteria.GetCriteriumByTag(tag::ViewPosition).SetValue(0, "PA");
     station.AddImages(Join(samples::CrThorax({.number = 1, .date = "20240311", .matrix = 32}),
                            samples::CrThorax({.number = 2, .date = "20230105", .matrix = 32})));
     station.Hang({{DMHangingProtocolMonitor(true, 1, 2, true, {earlier, newest})}, "Earlier beside newest"});

@@ -32,53 +32,26 @@ samples::Images MakeStack(int count, Stack kind) {
     return slices;
 }
 
-using Repeat = std::function<void(DcmItem& image)>; // what tells the images of one place apart
-
 enum class Order { Repeats, Places }; // what is stored one after the other
 
-// Each place several times, with the given slices
-samples::Images MakeRepeatedStack(int examination, const std::vector<Repeat>& repeats, Order order, int places = 5) {
+// Each place several times
+samples::Images MakeRepeatedStack(int examination, int repeats, Order order) {
+    constexpr int places = 5;
     const samples::Images slices = CtSlices(places, examination);
-    const int count = places * static_cast<int>(repeats.size());
     samples::Images images;
-    for (int number = 0; number < count; ++number) {
-        const int repeat = order == Order::Repeats ? number / places : number % static_cast<int>(repeats.size());
-        const int place = order == Order::Repeats ? number % places : number / static_cast<int>(repeats.size());
-        images.push_back([=, make = slices.at(static_cast<std::size_t>(place)),
-                          mark = repeats.at(static_cast<std::size_t>(repeat))] {
+    for (int number = 0; number < places * repeats; ++number) {
+        const int place = order == Order::Repeats ? number % places : number / repeats;
+        images.push_back([number, make = slices[static_cast<std::size_t>(place)]] {
             auto dataset = make();
             OFString instance;
             dataset->findAndGetOFString(DCM_SOPInstanceUID, instance);
             dataset->putAndInsertString(DCM_SOPInstanceUID, (instance + "." + std::to_string(number + 1)).c_str());
             dataset->putAndInsertString(DCM_InstanceNumber, std::to_string(number + 1).c_str());
             dataset->putAndInsertString(DCM_Modality, "MR");
-            if (mark)
-                mark(*dataset);
             return dataset;
         });
     }
     return images;
-}
-
-Repeat Diffusion(double bValue) {
-    return [=](DcmItem& image) { image.putAndInsertFloat64(DCM_DiffusionBValue, bValue); };
-}
-
-Repeat DiffusionInGroups(double bValue) {
-    return [=](DcmItem& image) {
-        DcmItem *groups = nullptr, *group = nullptr;
-        image.findOrCreateSequenceItem(DCM_PerFrameFunctionalGroupsSequence, groups);
-        groups->findOrCreateSequenceItem(DCM_MRDiffusionSequence, group);
-        Diffusion(bValue)(*group);
-    };
-}
-
-Repeat WithText(const DcmTagKey& tag, const std::string& value) {
-    return [=](DcmItem& image) { image.putAndInsertString(tag, value.c_str()); };
-}
-
-Repeat Echo(const std::string& time) {
-    return WithText(DCM_EchoTime, time);
 }
 
 } // namespace
@@ -217,31 +190,6 @@ TEST(SliceWayTest, AnotherSeriesOpensWhereLinkedViewportsAre) {
     view.OnCmdMsg(command::LinkViewports, 0, {});
 }
 
-// Whoever looks at the earlier localizer, or at a third examination, finds the earlier slices beside today's again.
-TEST(SliceWayTest, ASeriesThatWasLeftComesBackWhereLinkedViewportsAre) {
-    auto localizer = InSeries("1.2.0", MakeStack(1, Stack::InAnotherPlane));
-    ViewingStation station;
-    station.Show(Join(Join(CtSlices(20, 3, "20250311"), localizer), Join(CtSlices(10, 2), CtSlices(10, 1, "20220105"))),
-                 1, 2);
-    DMFrameView &view = station.GetView(0), &linked = station.GetView(1);
-    const auto* const earlier = linked.GetDisplaySet();
-    view.OnCmdMsg(command::LinkViewports, 0, {});
-    view.StepBy(4);
-    EXPECT_EQ(linked.GetFrameList().GetCurrentIndex(), 2);
-    int expected = 2;
-    for (const auto& [away, back, steps] : {std::tuple(command::PreviousSeries, command::NextSeries, 8),
-                                            {command::NextSeries, command::PreviousSeries, -6}}) {
-        linked.OnCmdMsg(away, 0, {});
-        EXPECT_NE(linked.GetDisplaySet(), earlier);
-        view.StepBy(steps);
-        linked.OnCmdMsg(back, 0, {});
-        EXPECT_EQ(linked.GetDisplaySet(), earlier);
-        expected += steps / 2;
-        EXPECT_EQ(linked.GetFrameList().GetCurrentIndex(), expected);
-    }
-    view.OnCmdMsg(command::LinkViewports, 0, {});
-}
-
 TEST(SliceWayTest, ATiltedSeriesOpensWhereLinkedViewportsAre) {
     auto tilted = InSeries("1.2.8", CtSlices(20));
     for (auto& make : tilted)
@@ -286,45 +234,37 @@ TEST(SliceWayTest, AnotherSeriesOfSeveralPartsOpensInTheSameOne) {
     view.OnCmdMsg(command::LinkViewports, 0, {});
 }
 
-// Scanners store them in different orders, and some make more of them.
-TEST(SliceWayTest, LinkedStacksShowTheSameOfSeveralImagesAtOnePlace) {
+// As of diffusion or perfusion
+TEST(SliceWayTest, AmongSeveralImagesAtOnePlaceLinkedStacksGoAsManyOn) {
     using enum Order;
-    const std::vector<Repeat> unmarked(2), single(1);
     const struct {
         const char* what;
         samples::Images images, others;
+        std::size_t start;                                           // of the other stack
         std::vector<std::pair<int, std::vector<std::size_t>>> steps; // and where both stacks are then
     } cases[] = {
-        {"diffusion",
-         MakeRepeatedStack(1, {Diffusion(0), Diffusion(1000)}, Repeats),
-         MakeRepeatedStack(2, {Diffusion(0), DiffusionInGroups(500), DiffusionInGroups(1000)}, Repeats),
-         {{2, {2, 2}}, {4, {6, 11}}, {1, {7, 12}}, {-5, {2, 2}}}},
+        {"in the same order",
+         MakeRepeatedStack(1, 2, Repeats),
+         MakeRepeatedStack(2, 3, Repeats),
+         0,
+         {{2, {2, 2}}, {4, {6, 6}}, {1, {7, 7}}, {-5, {2, 2}}}},
         {"slice by slice",
-         MakeRepeatedStack(1, {Diffusion(0), Diffusion(1000)}, Places),
-         MakeRepeatedStack(2, {WithText(DCM_SequenceName, "*ep_b0"), WithText(DCM_SequenceName, "*ep_b1000t")},
-                           Repeats),
+         MakeRepeatedStack(1, 2, Places),
+         MakeRepeatedStack(2, 2, Repeats),
+         0,
          {{1, {1, 5}}, {1, {2, 1}}, {1, {3, 6}}, {-3, {0, 0}}}},
-        {"echoes",
-         MakeRepeatedStack(1, {Echo("12"), Echo("95")}, Repeats),
-         MakeRepeatedStack(2, {Echo("101"), Echo("14")}, Places),
-         {{1, {1, 3}}, {5, {6, 2}}}},
-        {"phases, of which nothing tells",
-         MakeRepeatedStack(1, unmarked, Repeats),
-         MakeRepeatedStack(2, unmarked, Places),
-         {{1, {1, 2}}, {5, {6, 3}}, {1, {7, 5}}, {-5, {2, 4}}}},
         {"one that has but one",
-         MakeRepeatedStack(1, {Diffusion(0), Diffusion(1000)}, Places),
-         MakeRepeatedStack(2, single, Repeats),
+         MakeRepeatedStack(1, 2, Places),
+         MakeRepeatedStack(2, 1, Repeats),
+         0,
          {{1, {1, 0}}, {1, {2, 1}}, {2, {4, 2}}}},
-        {"of high diffusion alone",
-         MakeRepeatedStack(1, {Diffusion(1000)}, Repeats),
-         MakeRepeatedStack(2, {Diffusion(0), Diffusion(1000)}, Repeats),
-         {{2, {2, 7}}}},
+        {"beside the second ones", MakeRepeatedStack(1, 1, Repeats), MakeRepeatedStack(2, 2, Places), 1, {{2, {2, 5}}}},
     };
-    for (const auto& [what, images, others, steps] : cases) {
+    for (const auto& [what, images, others, start, steps] : cases) {
         ViewingStation station;
         station.Show(Join(images, others), 1, 2);
         DMFrameView &view = station.GetView(0), &linked = station.GetView(1);
+        linked.ActivateFrame(start);
         view.OnCmdMsg(command::LinkViewports, 0, {});
         for (const auto& [count, places] : steps) {
             view.StepBy(count);
@@ -334,28 +274,4 @@ TEST(SliceWayTest, LinkedStacksShowTheSameOfSeveralImagesAtOnePlace) {
         }
         view.OnCmdMsg(command::LinkViewports, 0, {});
     }
-}
-
-// T1 beside the second echo of another series, as the user has chosen
-TEST(SliceWayTest, StacksOfOneWeightingLeaveTheOthersAsTheyAre) {
-    ViewingStation station;
-    const auto withoutDiffusion = [](DcmItem& image) {
-        Diffusion(0)(image);
-        Echo("9")(image);
-    };
-    const auto make = [](double bValue, const char* echo) {
-        return [=](DcmItem& image) {
-            Diffusion(bValue)(image);
-            Echo(echo)(image);
-        };
-    };
-    station.Show(Join(MakeRepeatedStack(1, {withoutDiffusion}, Order::Repeats),
-                      MakeRepeatedStack(2, {make(0, "10"), make(1000, "90")}, Order::Places)),
-                 1, 2);
-    DMFrameView &view = station.GetView(0), &linked = station.GetView(1);
-    linked.StepBy(1);
-    view.OnCmdMsg(command::LinkViewports, 0, {});
-    view.StepBy(2);
-    EXPECT_EQ(linked.GetFrameList().GetCurrentIndex(), 5);
-    view.OnCmdMsg(command::LinkViewports, 0, {});
 }

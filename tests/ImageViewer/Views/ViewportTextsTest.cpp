@@ -51,9 +51,8 @@ TEST(ViewportTexts, TellWhoseImagesTheseAreAndWhatIsMissing) {
     view.StepBy(1);
     test::SavePicture(*station.window, "texts");
     EXPECT_THAT(GetTexts(view), hasPatient);
-    EXPECT_THAT(GetTexts(view),
-                IsSupersetOf({"Image: 2 / 3", "Prior study: 15-01-2020", "Missing images: 2", "The archive is busy."}));
-    EXPECT_THAT(GetTexts(view), Not(Contains("The archive sent another image."))) << "many would hide the picture";
+    EXPECT_THAT(GetTexts(view), IsSupersetOf({"Image: 2 / 3", "Prior study: 15-01-2020", "Missing images: 2"}));
+    EXPECT_THAT(GetTexts(view), Not(Contains(StartsWith("The archive")))) << "reasons would hide the picture";
     const int warningPixels = CountWarningPixels(view);
     EXPECT_GT(warningPixels, 10);
     view.OnCmdMsg(command::ShowDicomOverlay, 0, {});
@@ -140,12 +139,13 @@ TEST(ViewportTexts, TellFromWhereAGammaCameraHasSeenTheBody) {
             return image;
         };
         ViewingStation station;
-        station.Show(scan, 1, 2);
-        for (const int frame : {0, 1}) {
-            const bool isFront = detectors.at(static_cast<std::size_t>(frame)) == 1;
-            EXPECT_THAT(GetTexts(station.GetView(frame)),
+        station.Show(scan);
+        for (const Uint16 detector : detectors) {
+            const bool isFront = detector == 1;
+            EXPECT_THAT(GetTexts(station.GetView()),
                         AllOf(Contains(isFront ? "anterior projection" : "posterior projection"),
                               Not(Contains(isFront ? "posterior projection" : "anterior projection"))));
+            station.GetView().StepBy(1);
         }
     }
 }
@@ -180,86 +180,6 @@ TEST(ViewportTexts, TellTheSideOfOneBreastAloneSinceItMayHangInThePlaceOfTheOthe
     EXPECT_THAT(GetTexts(station.GetView()), Contains("Left side"));
 }
 
-TEST(ViewportTexts, TellThatABreastIsMagnified) {
-    for (const auto& [factor, texts] :
-         {std::pair<const char*, Matcher<std::vector<std::string>>>("1.8", Contains("Magnified 1.8 times")),
-          {"1.05", Not(Contains(HasSubstr("Magnified")))}}) {
-        ViewingStation station;
-        station.Show({[&, make = samples::Mammography({.matrix = 64}).front()] {
-            auto image = make();
-            image->putAndInsertString(DCM_EstimatedRadiographicMagnificationFactor, factor);
-            return image;
-        }});
-        EXPECT_THAT(GetTexts(station.GetView()), texts);
-    }
-}
-
-TEST(ViewportTexts, TellThatCountsOfPetCannotBeCompared) {
-    for (const auto& [units, times] : {std::pair("CNTS", 1), {"BQML", 0}}) {
-        ViewingStation station;
-        station.Show({[&, make = samples::CtThorax({.matrix = 64}).front()] {
-            auto image = make();
-            image->putAndInsertString(DCM_Modality, "PT");
-            image->putAndInsertString(DCM_Units, units);
-            return image;
-        }});
-        EXPECT_THAT(GetTexts(station.GetView()), Contains("Counts: not comparable with other PETs").Times(times));
-    }
-}
-
-TEST(ViewportTexts, TellWhenEachOfRepeatedRadiographsWasTaken) {
-    const auto chest = [](int number, const std::string& time) {
-        return samples::DxPelvis({.number = number, .date = "20241225", .time = time, .matrix = 64});
-    };
-    ViewingStation station;
-    station.Show(InOneStudy(Join(chest(1, "003000"), chest(2, "011000"))), 1, 2);
-    std::vector<std::string> texts;
-    for (int index = 0; index < 2; ++index)
-        std::ranges::copy_if(GetTexts(station.GetView(index)), std::back_inserter(texts),
-                             [](const std::string& text) { return text.starts_with("Taken"); });
-    EXPECT_THAT(texts, UnorderedElementsAre("Taken: 25-12-2024 00:32", "Taken: 25-12-2024 01:12"));
-}
-
-TEST(ViewportTexts, TellThatAnotherStudyIsNewerOrMayBeSinceItHasNoDate) {
-    constexpr struct {
-        const char *date, *text;
-    } studies[] = {{"20241225", "Newer study, not opened: 25-12-2024"}, {"", "Studies without a date, not opened: 1"}};
-    for (const auto& [date, text] : studies) {
-        ViewingStation station;
-        const auto images = station.AddImages(Join(CtSlices(1, 1, "20240618"), CtSlices(1, 2, "20241225")));
-        auto& other = *images.back()->GetAncestor(level::Study);
-        other.SetAttributeValue(tag::StudyDate, date);
-        const auto getTexts = [&] {
-            station.Hang();
-            station.ReceiveAll();
-            return GetTexts(station.GetView());
-        };
-        EXPECT_THAT(getTexts(), Not(Contains(HasSubstr("not opened"))));
-        other.SetSelected(false, false, true);
-        EXPECT_THAT(getTexts(), Contains(StartsWith(text)));
-    }
-}
-
-TEST(ViewportTexts, TellThatAnotherStudyOfTheDayIsNewer) {
-    ViewingStation station;
-    const auto images = station.AddImages(Join(CtSlices(1, 1, "20241225"), CtSlices(1, 2, "20241225")));
-    auto &opened = *images.front()->GetAncestor(level::Study), &other = *images.back()->GetAncestor(level::Study);
-    other.SetAttributeValue(tag::StudyTime, "091200");
-    other.SetSelected(false, false, true);
-    station.Hang();
-    station.ReceiveAll();
-    constexpr struct {
-        const char* time;
-        int warnings;
-    } cases[] = {{"020000", 1}, {"091200", 0}, {"101500", 0}, {"", 0}};
-    for (const auto& [time, warnings] : cases) {
-        opened.SetAttributeValue(tag::StudyTime, time);
-        station.document.UpdateAllViews(nullptr, hint::ImagesReady);
-        EXPECT_THAT(GetTexts(station.GetView()), Contains("Newer study, not opened: 25-12-2024 09:12").Times(warnings))
-            << time;
-    }
-}
-
 TEST(ViewportTexts, TellHowManyRadiographsNobodyHasSeen) {
     ViewingStation station;
     station.Show(samples::Mammography({.matrix = 32}), 1, 2);
@@ -268,28 +188,14 @@ TEST(ViewportTexts, TellHowManyRadiographsNobodyHasSeen) {
         station.document.UpdateAllViews(nullptr, hint::ImagesPlaced);
         station.document.SetImagesShown(true);
         station.document.UpdateAllViews(nullptr, hint::ImagesReady);
-        for (int index = 0; index < 2; ++index)
-            EXPECT_THAT(GetTexts(station.GetView(index)), Contains("Not shown: 2")) << protocol;
+        EXPECT_THAT(GetTexts(station.GetView(0)), Contains("Not shown: 2.")) << protocol;
+        EXPECT_THAT(GetTexts(station.GetView(1)), Not(Contains(StartsWith("Not shown")))) << "once a monitor";
     }
     station.GetView(1).StepBySeries(1);
-    EXPECT_THAT(GetTexts(station.GetView(0)), Contains("Not shown: 1")) << "in every viewport";
+    EXPECT_THAT(GetTexts(station.GetView(0)), Contains("Not shown: 1."));
     station.GetView(1).StepBySeries(1);
     station.GetView(1).StepBySeries(-1);
-    EXPECT_THAT(GetTexts(station.GetView(1)), Not(Contains(StartsWith("Not shown"))));
-}
-
-TEST(ViewportTexts, TellThatTheStudyHasCommentsWhichTheWorkListShows) {
-    samples::Images comment = CtSlices(1);
-    comment.front() = [makeOriginal = comment.front()] {
-        auto document = makeOriginal();
-        document->putAndInsertString(DCM_SOPClassUID, UID_KeyObjectSelectionDocumentStorage);
-        document->putAndInsertString(DCM_Modality, "KO");
-        return document;
-    };
-    ViewingStation station;
-    station.Show(Join(Join(CtSlices(2), InSeries("1.1", comment)), CtSlices(2, 2, "20230311")), 1, 2);
-    EXPECT_THAT(GetTexts(station.GetView(0)), Contains(StartsWith("Comments: 1 ")));
-    EXPECT_THAT(GetTexts(station.GetView(1)), Not(Contains(StartsWith("Comments")))) << "on the prior study";
+    EXPECT_THAT(GetTexts(station.GetView(0)), Not(Contains(StartsWith("Not shown"))));
 }
 
 TEST(ViewportTexts, TellHowManyPagesOfADensitometryNobodyHasSeen) {
@@ -306,7 +212,7 @@ TEST(ViewportTexts, TellHowManyPagesOfADensitometryNobodyHasSeen) {
     station.Show(InOneStudy(pages), 1, 2);
     station.document.SetImagesShown(true);
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
-    EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: 1"));
+    EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: 1."));
     station.GetView(1).StepBy(1);
     EXPECT_THAT(GetTexts(station.GetView()), Not(Contains(StartsWith("Not shown"))));
 }
@@ -322,12 +228,12 @@ TEST(ViewportTexts, TellThatABodyScanHasBeenSeenFromOneSideOnly) {
     station.Show(scan);
     station.document.SetImagesShown(true);
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
-    EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: 1"));
+    EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: 1."));
     station.GetView().StepBy(1);
     EXPECT_THAT(GetTexts(station.GetView()), Not(Contains(StartsWith("Not shown"))));
 }
 
-TEST(ViewportTexts, TellWhichOtherKindOfImagesNobodyHasSeen) {
+TEST(ViewportTexts, TellThatNobodyHasSeenAnotherKindOfImages) {
     const auto pelvis = InSeries("1.1", samples::DxPelvis({.number = 1, .date = "20241225", .matrix = 64}));
     const auto ultrasound =
         InSeries("1.2", samples::Ultrasound({.number = 2, .date = "20241225", .matrix = 64, .images = 2}));
@@ -337,7 +243,7 @@ TEST(ViewportTexts, TellWhichOtherKindOfImagesNobodyHasSeen) {
         station.Show(images);
         station.document.SetImagesShown(true);
         station.document.UpdateAllViews(nullptr, hint::ImagesReady);
-        EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: " + std::string(kind)));
+        EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: 1."));
         station.GetView().StepBySeries(1);
         station.GetView().StepBySeries(-1);
         EXPECT_THAT(GetTexts(station.GetView()), Not(Contains(StartsWith("Not shown"))));
@@ -361,11 +267,11 @@ TEST(ViewportTexts, CountTheSeriesOfEachStudyThatNobodyHasSeen) {
     DMFrameView& view = station.GetView();
     const std::string earlier = "1 of 18-06-2024";
     for (const char* const left : {"3", "2", "1"}) {
-        EXPECT_THAT(GetTexts(view), Contains("Not shown: " + std::string(left) + ", " + earlier));
+        EXPECT_THAT(GetTexts(view), Contains("Not shown: " + std::string(left) + ", " + earlier + "."));
         view.StepBySeries(1);
     }
     view.StepBySeries(1); // past the localizer
-    EXPECT_THAT(GetTexts(view), Contains("Not shown: " + earlier));
+    EXPECT_THAT(GetTexts(view), Contains("Not shown: 1."));
     station.GetView(1).StepBySeries(1);
     EXPECT_THAT(GetTexts(view), Not(Contains(StartsWith("Not shown"))));
 }
@@ -389,7 +295,11 @@ TEST(ViewportTexts, CountWhatAnMrWasMadeForBesideItsStacks) {
                       Join(series("1.3", "ORIGINAL", 1, true), series("1.4", "LOCALIZER", 3, true))));
     station.document.SetImagesShown(true);
     station.document.UpdateAllViews(nullptr, hint::ImagesReady);
-    EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: 2"));
+    EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: 2."));
+    for (auto* const listed : station.document.GetWorkList().GetSeries())
+        listed->SetAttributeValue(tag::SeriesDescription, ""); // as by archives that tell it of images alone
+    station.document.UpdateAllViews(nullptr, hint::ImagesReady);
+    EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: 2."));
 }
 
 TEST(ViewportTexts, TellWhichOfTheImagesBearsTheNameOfSomebodyElse) {
@@ -429,41 +339,41 @@ TEST(ViewportTexts, TellWhoseAnImageIsThatBelongsToANamesake) {
 }
 
 TEST(ViewportTexts, TellWhichOfItsWeightingsASeriesShows) {
-    const auto weighted = [](const std::vector<double>& bValues, const std::vector<double>& echoTimes,
-                             const std::vector<std::string>& phases) {
-        samples::Images images = CtSlices(2);
-        for (const std::size_t index : {0, 1})
-            images[index] = [=, make = images[index]] {
-                auto image = make();
-                image->putAndInsertString(DCM_Modality, "MR");
-                image->putAndInsertFloat64(DCM_DiffusionBValue, bValues.at(index));
-                image->putAndInsertString(DCM_EchoTime, std::to_string(echoTimes.at(index)).c_str());
-                image->putAndInsertString(DCM_TemporalPositionIdentifier, phases.at(index).c_str());
-                return image;
-            };
-        return images;
+    using Mark = std::function<void(DcmItem & image)>;
+    const auto withDiffusion = [](double bValue) -> Mark {
+        return [=](DcmItem& image) { image.putAndInsertFloat64(DCM_DiffusionBValue, bValue); };
+    };
+    const auto with = [](const DcmTagKey& tag, const char* value) -> Mark {
+        return [=](DcmItem& image) { image.putAndInsertString(tag, value); };
     };
     const struct {
-        std::vector<double> bValues, echoTimes;
-        std::vector<std::string> phases, first, second;
+        std::vector<Mark> marks; // of two images
+        std::vector<std::string> texts;
     } cases[] = {
-        {{0, 1000}, {90, 90}, {"1", "1"}, {"b 0"}, {"b 1000"}},
-        {{0, 0}, {12, 95.5}, {"1", "1"}, {"TE 12"}, {"TE 95.5"}},
-        {{0, 0}, {9, 9}, {"1", "4"}, {"Phase 1"}, {"Phase 4"}},
-        {{0, 0}, {9, 9}, {"1", "1"}, {}, {}},
+        {{withDiffusion(0), withDiffusion(1000)}, {"b 0", "b 1000"}},
+        {{with(DCM_SequenceName, "*ep_b0"), with(DCM_SequenceName, "*ep_b1000t")}, {"b 0", "b 1000"}},
+        {{with(DCM_EchoTime, "12"), with(DCM_EchoTime, "95.5")}, {"TE 12", "TE 95.5"}},
+        {{withDiffusion(0), withDiffusion(0)}, {}},
     };
-    for (const auto& [bValues, echoTimes, phases, first, second] : cases) {
+    for (const auto& [marks, texts] : cases) {
+        samples::Images images = CtSlices(2);
+        for (const std::size_t index : {0, 1})
+            images[index] = [mark = marks[index], make = images[index]] {
+                auto image = make();
+                image->putAndInsertString(DCM_Modality, "MR");
+                mark(*image);
+                return image;
+            };
         ViewingStation station;
-        station.Show(weighted(bValues, echoTimes, phases));
-        DMFrameView& view = station.GetView();
-        for (const auto& expected : {first, second}) {
-            std::vector<std::string> told;
-            std::ranges::copy_if(GetTexts(view), std::back_inserter(told), [](const std::string& text) {
-                return text.starts_with("b ") || text.starts_with("TE ") || text.starts_with("Phase ");
+        station.Show(images);
+        std::vector<std::string> told;
+        for (int image = 0; image < 2; ++image) {
+            std::ranges::copy_if(GetTexts(station.GetView()), std::back_inserter(told), [](const std::string& text) {
+                return text.starts_with("b ") || text.starts_with("TE ");
             });
-            EXPECT_EQ(told, expected);
-            view.StepBy(1);
+            station.GetView().StepBy(1);
         }
+        EXPECT_EQ(told, texts);
     }
 }
 

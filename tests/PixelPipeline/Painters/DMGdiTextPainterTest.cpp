@@ -199,6 +199,27 @@ TEST(DMGdiTextPainter, NumbersAreNearestToTheirOwnLines) {
     }
 }
 
+TEST(DMGdiTextPainter, EachOfThreeParallelLengthsHasItsNumberBesideItsOwnLine) {
+    for (int distance = 8; distance < 40; ++distance) {
+        Canvas canvas(400, 400);
+        TextPlaces places;
+        canvas.settings.textPlaces = &places;
+        DMOverlay overlay(OverlayType::Annotations);
+        std::map<int, const DMTextAnnotation*> labels; // by the height of their lines
+        for (const int y : {150, 150 + distance, 150 + 2 * distance}) {
+            auto line = std::make_unique<DMLengthMeasurementAnnotation>(POINT{100, y}, POINT{300, y}, true);
+            labels[y] = &line->GetLabel();
+            overlay.AddAnnotation(std::move(line));
+        }
+        canvas.Paint(overlay);
+        for (const auto& [own, label] : labels) {
+            const int middle = (places[label].top + places[label].bottom) / 2;
+            for (const int other : {own - distance, own + distance})
+                EXPECT_LT(3 * std::abs(middle - own), 2 * std::abs(middle - other)) << distance;
+        }
+    }
+}
+
 // Each in two axes: the lower one's short axis is no size of the upper one.
 TEST(DMGdiTextPainter, NumbersStayAtTheLesionThatTheyBelongTo) {
     DMOverlay overlay(OverlayType::Annotations);

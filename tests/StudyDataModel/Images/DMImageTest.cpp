@@ -500,15 +500,17 @@ TEST(DMImage, UltrasoundOfSeveralScalesHasNoCalibrationOfItsOwn) {
         const char* what;
         Values besideTissue;
         bool isCalibrated;
+        const char* pixelSpacing = "0.2";
     } cases[] = {
         {"the same depth", MakeScale(centimetres, "0.02", centimetres, "0.02"), true},
         {"another depth", MakeScale(centimetres, "0.05", centimetres, "0.05"), false},
         {"movement over time", MakeScale(seconds, "0.01", centimetres, "0.04"), false},
         {"a spectrum", MakeScale(seconds, "0.01", centimetresPerSecond, "-0.5"), true},
+        {"the same, but not as Pixel Spacing says", MakeScale(centimetres, "0.02", centimetres, "0.02"), false, "0.3"},
     };
-    for (const auto& [what, besideTissue, isCalibrated] : cases) {
+    for (const auto& [what, besideTissue, isCalibrated, pixelSpacing] : cases) {
         DMImage image;
-        Load(image, {{tag::PixelSpacing, "0.2\\0.2"}});
+        Load(image, {{tag::PixelSpacing, pixelSpacing}});
         AddRegion(image, "0", "99", MakeScale(centimetres, "0.02", centimetres, "0.02"));
         AddRegion(image, "100", "199", besideTissue);
         DMCalibrationInfo calibration;
@@ -517,18 +519,8 @@ TEST(DMImage, UltrasoundOfSeveralScalesHasNoCalibrationOfItsOwn) {
         image.SetCalibration({0.3, 0.3}); // by the user, for the part that he has measured
         image.GetCalibration(calibration);
         EXPECT_EQ(calibration.IsCalibrated(), isCalibrated) << what;
-        EXPECT_EQ(image.MayBeCalibrated(), isCalibrated) << what;
+        EXPECT_EQ(image.HasOneScale(), isCalibrated) << what;
     }
-}
-
-TEST(DMImage, MovementsAtSeveralDepthsAreMeasuredByTheirOwnScalesWhateverTheUserCalibrates) {
-    DMImage image;
-    Load(image, {{tag::PixPm, "0.5"}});
-    AddRegion(image, "0", "99", MakeScale(seconds, "0.01", centimetres, "0.02"));
-    AddRegion(image, "100", "199", MakeScale(seconds, "0.01", centimetres, "0.05"));
-    EXPECT_FALSE(image.MayBeCalibrated());
-    for (const auto& [left, length] : {std::pair{0, "10.0 mm"}, {100, "25.0 mm"}})
-        EXPECT_EQ(Measure(image, DMLengthMeasurementAnnotation({left + 10, 10}, {left + 40, 60}, true)), length);
 }
 
 TEST(DMImage, AnUltrasoundTellsHowHighItIs) { // which a wrong calibration contradicts
@@ -563,33 +555,7 @@ TEST(DMImage, AnUltrasoundIsDrawnInTheProportionsOfItsScale) {
     }
 }
 
-TEST(DMImage, EachPartOfAnUltrasoundIsMeasuredByItsOwnScale) {
-    DMImage image;
-    Load(image, {{tag::PixelSpacing, "0.2\\0.1"}}); // which stretches it downwards
-    AddRegion(image, "0", "99", MakeScale(centimetres, "0.01", centimetres, "0.02") + Values{{tag::RegionFlags, "1"}});
-    AddRegion(image, "60", "99", MakeScale(centimetres, "0.002", centimetres, "0.004")); // a magnified part, over it
-    AddRegion(image, "100", "199", MakeScale(centimetres, "0.02", centimetres, "0.04"));
-    const struct {
-        POINT from, to;
-        double spacing;
-    } lengths[] = {{{10, 10}, {50, 10}, 0.1},
-                   {{70, 10}, {90, 10}, 0.02},
-                   {{110, 10}, {190, 10}, 0.2},
-                   {{10, 10}, {70, 10}, 0},
-                   {{90, 10}, {110, 10}, 0}};
-    for (const auto& [from, to, spacing] : lengths) {
-        const auto calibration = image.GetCalibrationOf(DMLengthMeasurementAnnotation(from, to, true));
-        EXPECT_NEAR(calibration.spacingX, spacing, 1e-6) << from.x;
-        EXPECT_NEAR(calibration.spacingY, spacing, 1e-6) << from.x;
-    }
-    const auto compare = [&](LONG left) {
-        return Measure(image, DMRatioMeasurementAnnotation({{{10, 10}, {50, 10}, {left, 10}, {left + 20, 10}}}, true));
-    };
-    EXPECT_EQ(compare(20), "2.00 : 1");
-    EXPECT_EQ(compare(120), "? : 1") << "their pixels are of different sizes";
-}
-
-TEST(DMImage, MovementOverTimeHasDepthsAloneAndASpectrumNoLengths) {
+TEST(DMImage, UltrasoundIsMeasuredInMillimetresAtOneScaleAlone) {
     for (const bool isAtOtherDepth : {false, true}) {
         DMImage image;
         Load(image, {{tag::PixelSpacing, "0.2\\0.2"}});
@@ -600,35 +566,13 @@ TEST(DMImage, MovementOverTimeHasDepthsAloneAndASpectrumNoLengths) {
         const auto getLength = [&](int left) {
             return Measure(image, DMLengthMeasurementAnnotation({left + 10, 10}, {left + 40, 50}, true));
         };
-        for (const int left : {70, 170, 270}) // from the picture, the movement or the spectrum into what is beside it
+        for (const int left : {0, 300})
+            EXPECT_EQ(getLength(left), isAtOtherDepth ? "50.0 pix" : "10.0 mm") << left;
+        for (const int left : {70, 100, 170, 200, 270}) // in the movement and the spectrum, and from beside into them
             EXPECT_EQ(getLength(left), "50.0 pix") << left;
-        EXPECT_EQ(getLength(0), "10.0 mm");
-        EXPECT_EQ(getLength(100), isAtOtherDepth ? "16.0 mm" : "8.0 mm");
-        EXPECT_EQ(getLength(200), "50.0 pix");
-        EXPECT_EQ(getLength(300), isAtOtherDepth ? "50.0 pix" : "10.0 mm") << "as the image as a whole";
-        EXPECT_EQ(Measure(image, DMRectAreaMeasurementAnnotation({110, 10, 140, 50}, true)), "1200.0 pix2");
+        EXPECT_EQ(Measure(image, DMRatioMeasurementAnnotation({{{10, 10}, {50, 10}, {10, 20}, {30, 20}}}, true)),
+                  isAtOtherDepth ? "? : 1" : "2.00 : 1");
     }
-}
-
-TEST(DMImage, WhereTimeRunsSidewaysLinesCompareInOneDirectionAndAtOneScale) {
-    DMImage image;
-    Load(image, {});
-    AddRegion(image, "0", "99", MakeScale(seconds, "0.01", centimetres, "0.02"));
-    AddRegion(image, "100", "199", MakeScale(seconds, "0.01", centimetresPerSecond, "-0.5"));
-    AddRegion(image, "200", "299", MakeScale(seconds, "0.01", centimetresPerSecond, "-0.05"));
-    const struct {
-        const char* what;
-        std::array<POINT, 4> points;
-        const char* ratio;
-    } cases[] = {
-        {"the same depth", {{{10, 10}, {10, 90}, {20, 10}, {80, 90}}}, "1.00 : 1"},
-        {"half as long", {{{10, 10}, {90, 15}, {20, 30}, {60, 30}}}, "2.00 : 1"},
-        {"a depth and a time", {{{10, 10}, {10, 90}, {20, 10}, {60, 10}}}, "? : 1"},
-        {"speeds at one scale", {{{110, 10}, {115, 90}, {120, 10}, {120, 50}}}, "2.00 : 1"},
-        {"speeds at two scales", {{{110, 10}, {110, 90}, {220, 10}, {220, 90}}}, "? : 1"},
-    };
-    for (const auto& [what, points, ratio] : cases)
-        EXPECT_EQ(Measure(image, DMRatioMeasurementAnnotation(points, true)), ratio) << what;
 }
 
 // The patient lies above the detector, and throws a shadow that is larger than he is.

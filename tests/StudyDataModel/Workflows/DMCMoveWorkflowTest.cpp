@@ -107,7 +107,16 @@ TEST_F(DMCMoveWorkflowTest, SaysWhenTheArchiveSendsImagesElsewhere) {
     EXPECT_THAT(Query(*GetImages().at(0))->errors,
                 ElementsAre("The archive says that it has sent the image, but nothing came. Its entry for AE title WS "
                             "must be this machine, port " +
-                            std::to_string(GetListenPort()) + "."));
+                            std::to_string(GetListenPort()) +
+                            ". It may also be unable to send its images uncompressed."));
+}
+
+TEST_F(DMCMoveWorkflowTest, GivesNoAdviceWhereImagesHaveComeBefore) {
+    archive.Order("fault image refuse");
+    EXPECT_THAT(Query(*GetImages().at(0))->errors, IsEmpty());
+    archive.Order("fault move status 0xA801");
+    EXPECT_THAT(Query(*GetImages().at(1))->errors,
+                ElementsAre(testing::StartsWith("The archive did not send the image.\n")));
 }
 
 TEST(DMCMoveObserver, WaitsForALateImageUntilItIsCancelled) {

@@ -51,16 +51,15 @@ TEST_F(DMQueryWorkflowTest, TheWorkListFindsAllPatientsAndTheImagesOfTheSelectio
 }
 
 // An ultrasound may lie in the study of the mammograms.
-TEST_F(DMQueryWorkflowTest, AStudyThatIsFoundByOneOfItsSeriesHasThemAll) {
+TEST_F(DMQueryWorkflowTest, AListOfResultsOnlyHasTheSeriesThatWereSearchedFor) {
     const auto location = Location();
     Query(workList);
-    const auto all = workList.GetSelectedStudies().at(0)->GetChildren().size();
-    ASSERT_GT(all, 1U);
+    ASSERT_GT(workList.GetSelectedStudies().at(0)->GetChildren().size(), 1U);
     const auto description =
         workList.GetSelectedStudies()[0]->GetChildren().front()->GetAttributeValue(tag::SeriesDescription);
     const DMSearchFilter filter("", {DMDicomAttribute(tag::SeriesDescription, description.value())});
     Query(workList, {&location, &filter, DMSelectionFilter(), true});
-    EXPECT_THAT(workList.GetSelectedStudies().at(0)->GetChildren(), SizeIs(all));
+    EXPECT_THAT(workList.GetSelectedStudies().at(0)->GetChildren(), SizeIs(1));
 }
 
 // Else an old one would pass for the present state.

@@ -171,18 +171,13 @@ TEST_F(DMCDBurnObjectTest, ADiscWaitsForImagesThatAreStillComing) {
 }
 
 TEST_F(DMCDBurnObjectTest, ImagesThatComeWhileADiscIsBeingWrittenAreToldOf) {
-    const auto storeMore = [&] {
-        StoreMoreImages();
-        Store({samples::CtThorax({.patient = {.id = "A1", .name = "Hansen^Anna", .birthDate = "19600315"}}).front()},
-              {{tag::Modality, "SR"}, {tag::SeriesInstanceUID, "1.2.3"}, {tag::SOPInstanceUID, "1.2.3.4"}});
-    };
-    const WhileAsked boxes("A CD with 4 images of Hansen, Anna has been written.", storeMore, {IDNO, IDNO, IDOK, IDOK});
+    const WhileAsked boxes("A CD with 4 images of Hansen, Anna has been written.", [&] { StoreMoreImages(); },
+                           {IDNO, IDNO, IDOK, IDOK});
     GetImages("A1").front()->GetAncestor(level::Study)->SetSelected(true, true, true);
     Copy(GetImages("A1"));
     EXPECT_THAT(boxes.Texts(),
                 ElementsAre(viewer, more, written,
-                            AllOf(StartsWith("This CD is not complete."), HasSubstr("\n2 images of Hansen, Anna"),
-                                  HasSubstr("\n1 report or comment of Hansen, Anna"))));
+                            AllOf(StartsWith("This CD is not complete."), HasSubstr("\n2 images of Hansen, Anna"))));
 }
 
 TEST_F(DMCDBurnObjectTest, PatientsWithoutAnIdAreToldApartByTheirNames) {

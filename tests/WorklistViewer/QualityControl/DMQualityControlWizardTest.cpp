@@ -1017,7 +1017,6 @@ TEST_F(DMQualityControlWizardTest, WhoDoesNotWaitHearsThatTheArchiveMayHaveDoneI
         {Enter(newStudyDescription, "Thorax", nextButton), Click(writeButton), WaitForEnd, Click(platform::IDCANCEL)});
     EXPECT_THAT(report.Texts(), ElementsAre(AllOf(HasSubstr("You have not waited"), HasSubstr("It may have done"),
                                                   HasSubstr("confirmed 0 of 1"))));
-    EXPECT_THAT(DiskNote::FindLeft("Late Images"), testing::SizeIs(1)) << "a device may send the study again";
 }
 
 TEST_F(DMQualityControlWizardTest, AnyNumberOfAttributesCanBeEdited) {

@@ -14,14 +14,11 @@ public:
     // What is measured on an image without calibration is measured in pixels.
     DMVector2d GetPixelSize() const { return IsCalibrated() ? DMVector2d(spacingX, spacingY) : DMVector2d(1, 1); }
     DMVector2d Measure(POINT from, POINT to) const;
-    DMVector2d MeasureInPixels(POINT from, POINT to) const;
     bool operator==(const DMCalibrationInfo&) const = default;
 
     double spacingX = 0;
     double spacingY = 0;
     bool noLengthUnit = false;
     bool atDetector = false; // of a radiograph, where the patient appears larger than he is
-    bool ofDepths = false;   // alone, as where ultrasound shows movement over time
-    bool overTime = false;   // which runs sideways: only lines in the same direction compare
-    bool isMixed = false;    // the measurement reaches parts of the image that have other scales: no pixels compare
+    bool isMixed = false;    // parts of the image differ in scale: their pixels do not compare
 };

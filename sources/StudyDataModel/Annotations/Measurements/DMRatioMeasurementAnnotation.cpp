@@ -2,17 +2,6 @@
 
 #include "LumedraInfrastructure/Values/Numbers.h"
 
-#include <cmath>
-
-namespace {
-
-// A line that crosses time means either its height or how long it lasts.
-DMVector2d AlongMainAxis(DMVector2d line) {
-    return std::abs(line.y) >= std::abs(line.x) ? DMVector2d(0, line.y) : DMVector2d(line.x, 0);
-}
-
-} // namespace
-
 DMRatioMeasurementAnnotation::DMRatioMeasurementAnnotation(const std::array<POINT, 4>& points, bool selectable)
     : DMMeasurementAnnotation(AnnotationType::RatioMeasurement, selectable),
       firstLine(points[0], points[1], selectable),
@@ -52,14 +41,8 @@ void DMRatioMeasurementAnnotation::Reshape() {
 
 void DMRatioMeasurementAnnotation::ApplyCalibration() {
     const auto& points = GetAdjustmentPoints();
-    DMVector2d first = GetCalibration().Measure(points[0], points[1]);
-    DMVector2d second = GetCalibration().Measure(points[2], points[3]);
-    bool isComparable = !GetCalibration().isMixed;
-    if (GetCalibration().overTime) {
-        first = AlongMainAxis(first);
-        second = AlongMainAxis(second);
-        isComparable &= first.Dot(second) != 0;
-    }
-    const std::string ratio = isComparable ? FormatNumber(first.Length() / second.Length(), 2) : "?";
-    label.SetText(second.Length() == 0 ? "1 : 0" : ratio + " : 1");
+    const double first = GetCalibration().Measure(points[0], points[1]).Length(),
+                 second = GetCalibration().Measure(points[2], points[3]).Length();
+    const std::string ratio = GetCalibration().isMixed ? "?" : FormatNumber(first / second, 2);
+    label.SetText(second == 0 ? "1 : 0" : ratio + " : 1");
 }
