@@ -10,13 +10,12 @@ namespace platform {
 
 namespace {
 
-// The largest one around its middle, or null
+// The newest one around its middle, or null: the images lie in front of the older work list.
 QWindow* FindOwner(const QWidget& window) {
     QWindow* owner = nullptr;
-    const auto getArea = [](const QWindow& other) { return other.width() * other.height(); };
     for (QWindow* const other : QGuiApplication::topLevelWindows())
         if (other->isVisible() && other->type() == Qt::Window && other != window.windowHandle() &&
-            other->geometry().contains(window.geometry().center()) && (!owner || getArea(*other) > getArea(*owner)))
+            other->geometry().contains(window.geometry().center()))
             owner = other;
     return owner;
 }

@@ -5,12 +5,12 @@
 
 #include <gtest/gtest.h>
 
-TEST(StayInFront, AReportBelongsToTheLargestWindowBelowIt) {
-    QWidget images, small, beside, report;
+TEST(StayInFront, AReportBelongsToTheImagesBelowIt) {
+    QWidget workList, images, beside, report;
+    workList.setGeometry(0, 0, 410, 300);
     images.setGeometry(0, 0, 400, 300);
-    small.setGeometry(100, 100, 200, 150);
-    beside.setGeometry(400, 0, 300, 300);
-    for (QWidget* const window : {&images, &small, &beside})
+    beside.setGeometry(410, 0, 300, 300);
+    for (QWidget* const window : {&workList, &images, &beside})
         window->show();
     platform::StayInFront(report);
     report.setGeometry(150, 120, 100, 80);
