@@ -506,7 +506,7 @@ TEST_F(DMLumedraAppTest, ASeriesThatCannotBeLoadedIsNamedAsLongAsItsStudyIsOpen)
         window.GetActions().Execute(command::ViewImages);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return !getText().empty(); }));
         EXPECT_THAT(getText(), AllOf(StartsWith("Able, Anna (ABLE), study of "), HasSubstr("Offline")));
-        EXPECT_THAT(GetViewportTexts(), HasSubstr("Series not loaded: 1"));
+        EXPECT_THAT(GetViewportTexts(), HasSubstr("Not loaded: 1."));
         ClickRow(GetList(window), "Best, Bert");
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return getText().empty(); })) << "it is about another patient";
         platform::SetMessageBoxPresenter(presenter);
