@@ -94,12 +94,14 @@ std::unique_ptr<DMAnnotation> MakeText(const std::string& text, PointF place, co
 
 // "Image: 30 / 75", with what a comment calls it where that is not its place in the stack.
 std::string DescribePlace(const DMFrame& frame, const DMFrameList& frames) {
-    const auto place = std::to_string(frames.IndexOf(frame) + 1);
+    const int place = frames.IndexOf(frame) + 1;
     DMImage& image = *frame.GetImage();
     const bool hasFrames = image.GetFrameList()->GetFrameCount() > 1;
     const std::string number = DescribeNumber(hasFrames ? frame.GetFrameNumber() : 0, image);
-    const bool isTold = number.empty() || number == "image " + place || !(hasFrames || frame.IsStackModality());
-    return platform::FormatString(text::ShownImage, {place, std::to_string(frames.GetFrameCount())}) +
+    const bool isTold = hasFrames
+                            ? frame.GetFrameNumber() == place
+                            : number.empty() || number == "image " + std::to_string(place) || !frame.IsStackModality();
+    return platform::FormatString(text::ShownImage, {std::to_string(place), std::to_string(frames.GetFrameCount())}) +
            (isTold ? "" : " (" + number + ")");
 }
 
