@@ -237,13 +237,13 @@ TEST(ViewportTexts, TellThatNobodyHasSeenAnotherKindOfImages) {
     const auto pelvis = InSeries("1.1", samples::DxPelvis({.number = 1, .date = "20241225", .matrix = 64}));
     const auto ultrasound =
         InSeries("1.2", samples::Ultrasound({.number = 2, .date = "20241225", .matrix = 64, .images = 2}));
-    for (const auto& [images, kind] : {std::pair(Join(pelvis, CtSlices(3, 2, "20241224")), "1 of 24-12-2024"),
-                                       {InOneStudy(Join(pelvis, ultrasound)), "1"}}) {
+    for (const auto& [images, count] : {std::pair(Join(pelvis, CtSlices(3, 2, "20241224")), "1 of 24-12-2024"),
+                                        {InOneStudy(Join(pelvis, ultrasound)), "1"}}) {
         ViewingStation station;
         station.Show(images);
         station.document.SetImagesShown(true);
         station.document.UpdateAllViews(nullptr, hint::ImagesReady);
-        EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: 1."));
+        EXPECT_THAT(GetTexts(station.GetView()), Contains("Not shown: " + std::string(count) + "."));
         station.GetView().StepBySeries(1);
         station.GetView().StepBySeries(-1);
         EXPECT_THAT(GetTexts(station.GetView()), Not(Contains(StartsWith("Not shown"))));
@@ -271,7 +271,7 @@ TEST(ViewportTexts, CountTheSeriesOfEachStudyThatNobodyHasSeen) {
         view.StepBySeries(1);
     }
     view.StepBySeries(1); // past the localizer
-    EXPECT_THAT(GetTexts(view), Contains("Not shown: 1."));
+    EXPECT_THAT(GetTexts(view), Contains("Not shown: " + earlier + "."));
     station.GetView(1).StepBySeries(1);
     EXPECT_THAT(GetTexts(view), Not(Contains(StartsWith("Not shown"))));
 }

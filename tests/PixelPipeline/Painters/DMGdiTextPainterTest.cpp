@@ -214,8 +214,8 @@ TEST(DMGdiTextPainter, EachOfThreeParallelLengthsHasItsNumberBesideItsOwnLine) {
         canvas.Paint(overlay);
         for (const auto& [own, label] : labels) {
             const int middle = (places[label].top + places[label].bottom) / 2;
-            for (const int other : {own - distance, own + distance})
-                EXPECT_LT(3 * std::abs(middle - own), 2 * std::abs(middle - other)) << distance;
+            for (const auto& [other, otherLabel] : labels)
+                EXPECT_TRUE(other == own || 3 * std::abs(middle - own) < 2 * std::abs(middle - other)) << distance;
         }
     }
 }
