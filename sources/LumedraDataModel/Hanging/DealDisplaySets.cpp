@@ -1,18 +1,8 @@
-#include "LumedraDataModel/Hanging/DealDisplaySets.h"
-
-#include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
-#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
-#include "LumedraDataModel/Hanging/MammographyView.h"
-#include "LumedraDataModel/Hanging/MatchingProtocols.h"
-#include "LumedraDataModel/Hanging/RepeatedRadiographs.h"
-#include "LumedraDataModel/Hanging/StudyAge.h"
-#include "StudyDataModel/Images/DMNavigatableFrameList.h"
+#include "LumedraDataModel/Hanging/HangingOrder.h"
 
 #include <functional>
-#include <map>
 #include <ranges>
-#include <set>
 #include <span>
 
 // WHERE IMAGES HANG
@@ -26,7 +16,7 @@
 //   the same kind (X-rays, mammograms, CT and so on) and part of the body;
 // - when there is none, they take a grid, too.
 // The grid is the smallest one with a place for each of today's radiographs and stacks, and as many again when there
-// are earlier ones; or else the largest, 2 X 2 on each monitor. Localizers and the like need no place.
+// are earlier ones; or else the largest. Localizers and the like need no place.
 //
 // These come first, as they are built in ("/" stands between rows, "||" between monitors):
 //                     on one monitor                                   on two
@@ -36,10 +26,11 @@
 //   CT                coronal or sagittal | axial                      coronal or sagittal || axial
 //   MR                coronal | axial | sagittal                       coronal / sagittal || axial
 //   others            the first series                                 the first || the second
+// Only X-rays have one with places for earlier images. The grids are 1 X 1, 1 X 2 and 2 X 2 viewports on each monitor.
 //
 // 1. Today's images come first. Localizers, single slices, captured pages, and magnified or rejected radiographs come
-//    behind the others; then the numbers of the series decide. Of the radiographs of one series the first one hangs,
-//    and the others when each series has its place.
+//    behind the others; then the newest study, and in it the numbers of the series. Of the radiographs of one series
+//    the first one hangs, and the others when each series has its place.
 // 2. A viewport takes the first that meets what it asks for, a localizer where there is nothing else. Those that ask
 //    for the same take turns; if they differ in their window they show the same, as long as each radiograph has a
 //    place.
@@ -62,22 +53,6 @@ namespace {
 using ViewPort = DMHangingProtocolMonitorViewPort;
 using DisplaySets = DMDisplaySetManager::DisplaySets;
 
-// What a viewport may begin with, or an empty place
-struct Choice {
-    DealtImages images;
-    const DMFrame* radiograph = nullptr; // that is seen first; null for stacks, and before any has come
-
-    bool IsEmpty() const { return !images.displaySet; }
-    const DMDicomTreeElement& GetSeries() const { return *images.displaySet->GetSeries(); }
-    const DMDicomTreeElement* GetStudy() const { return IsEmpty() ? nullptr : GetSeries().GetParent(); }
-    const DMDicomTreeElement* GetShown() const { return radiograph ? radiograph->GetImage() : &GetSeries(); }
-    bool IsStack() const { return IsStackModality(GetSeries().GetAttributeValue(tag::Modality).value_or("")); }
-    MammographyView GetView() const {
-        return radiograph ? GetMammographyView(*radiograph->GetImage()) : MammographyView();
-    }
-};
-using Choices = std::vector<Choice>;
-
 // Viewports that would all show the same, and what they share out instead.
 struct Share {
     const ViewPort* viewPort; // the first of them
@@ -89,74 +64,6 @@ struct Share {
         return other.AsksForSameImages(*viewPort) && (takesTurns || other.IsLike(*viewPort));
     }
 };
-
-DMNavigatableFrameList SortFrames(const DMDisplaySet& displaySet, const ViewPort& viewPort) {
-    DMNavigatableFrameList sorted;
-    if (std::shared_ptr method = viewPort.mViewPortPresentationState.GetImageSortingData().CreateSortMethod())
-        sorted.SetSortMethod(method);
-    sorted.AddFrames(displaySet.GetFrameList());
-    return sorted;
-}
-
-bool HasRadiographs(const DMDisplaySet& displaySet) {
-    const auto& frames = displaySet.GetFrameList();
-    return !frames.IsEmpty() && !frames.GetFirstFrame()->IsStackModality();
-}
-
-std::size_t CountShownAtOnce(const ViewPort& viewPort) {
-    return static_cast<std::size_t>(viewPort.tileMatrix.GetRows() * viewPort.tileMatrix.GetColumns());
-}
-
-// Each series, then the radiographs that viewports with these do not show at first
-Choices Collect(const DisplaySets& displaySets, const ViewPort& viewPort) {
-    const std::size_t shownAtOnce = CountShownAtOnce(viewPort);
-    Choices choices, further;
-    for (auto* const set : displaySets) {
-        choices.push_back({{set}});
-        if (!HasRadiographs(*set))
-            continue;
-        const auto sorted = SortFrames(*set, viewPort);
-        const auto find = [&](std::size_t index) { return set->GetFrameList().FindFrame(*sorted.GetFrame(index)); };
-        choices.back().radiograph = find(0);
-        for (std::size_t index = shownAtOnce; index < sorted.GetFrameCount(); index += shownAtOnce)
-            if (sorted.GetFrame(index)->GetFrameNumber() == 1)
-                further.push_back({{set, find(index)}, find(index)});
-    }
-    choices.insert(choices.end(), further.begin(), further.end());
-    return choices;
-}
-
-// Images of its series have come, but none for it so far.
-bool IsUnlikely(const Choice& choice) {
-    return choice.images.displaySet->GetFrameCount() == 0 &&
-           std::ranges::any_of(choice.GetSeries().GetChildren(), [](const auto& element) {
-               const auto* const image = dynamic_cast<const DMImage*>(element.get());
-               return image && image->IsLoaded();
-           });
-}
-
-// Of an arm, a leg or a breast. A chest tells how it was turned.
-std::string GetSideOfBody(const Choice& choice) {
-    return GetBodyPart(*choice.radiograph->GetImage()) == "CHEST" ? "" : choice.GetView().side;
-}
-
-// As far as both tell it
-bool ShowTheSamePart(const Choice& choice, const Choice& other) {
-    if (!choice.radiograph || !other.radiograph)
-        return false;
-    const std::string side = GetSideOfBody(choice), otherSide = GetSideOfBody(other);
-    return IsMammogram(choice.GetSeries()) == IsMammogram(other.GetSeries()) &&
-           AreOfOneBodyPart(*choice.radiograph->GetImage(), *other.radiograph->GetImage()) &&
-           (side.empty() || otherSide.empty() || side == otherSide);
-}
-
-// Further views of a breast are compared with the one from almost the same direction.
-std::string GetDirection(const Choice& choice) {
-    const std::string view = choice.GetView().view;
-    if (!IsMammogram(choice.GetSeries()))
-        return view;
-    return view.find("CC") != std::string::npos ? "CC" : "MLO";
-}
 
 // As localizers do
 bool AsksOnlyForPlane(const ViewPort& viewPort) {
@@ -194,25 +101,18 @@ MammographyView FindAskedMammogram(const ViewPort& viewPort) {
 
 class Dealer {
 public:
-    Dealer(const DMDisplaySetManager& manager, ImagesToCome toCome);
+    Dealer(const DMDisplaySetManager& manager, ImagesToCome toCome)
+        : manager(manager),
+          toCome(toCome),
+          displaySets(manager.GetAllDisplaySets(DMDisplaySetManager::Reports::Excluded)),
+          order(manager) {}
     Deal DealAll();
 
 private:
-    enum class Rank { Usual, WithContrastAgent, Special, Repeated }; // the last two come behind all others
-
-    std::size_t GetDay(const Choice& choice) const { return days.at(choice.GetStudy()); } // 0: today
-    Rank GetRank(const Choice& choice) const;
-    bool IsSpecial(const Choice& choice) const { return GetRank(choice) >= Rank::Special; }
     bool IsInVain(const DMDisplaySet& displaySet) const {
         return displaySet.GetFrameCount() == 0 &&
                (toCome == ImagesToCome::None || manager.HasAllImages(*displaySet.GetSeries()));
     }
-    bool IsCompared(const Choice& choice) const { // with one of today
-        return std::ranges::any_of(today, [&](const Choice& other) { return ShowTheSamePart(choice, other); });
-    }
-    void FindRepeatedMammograms();
-    void Sort(Choices& choices, bool prefersCompared = false) const;
-
     Share& GetShare(const ViewPort& viewPort);
     bool TakeTurns(const ViewPort& viewPort, const DisplaySets& sets) const;
     std::size_t CountPlaces(const std::function<bool(const ViewPort&)>& isMeant) const;
@@ -231,7 +131,6 @@ private:
     static void GiveEachStudyAPlace(Choices& choices, std::size_t places);
 
     using Shown = std::set<const DMDicomTreeElement*>; // images, and series of stacks
-    static void AddShown(const DealtImages& images, const ViewPort& viewPort, Shown& shown);
     void FillEmptyPlaces(Deal& deal) const;
     enum class Breast { Same, Any }; // as the place is for
     DealtImages FindStandIn(const ViewPort& viewPort, const Shown& shown, Breast breast) const;
@@ -239,101 +138,9 @@ private:
     const DMDisplaySetManager& manager;
     ImagesToCome toCome;
     DisplaySets displaySets;
-    std::map<const DMDicomTreeElement*, std::size_t> days; // by studies
-    std::set<const DMDicomTreeElement*> repeated;          // radiographs that another one of their day shows, too
-    Choices today, earlier;                                // all radiographs that have come
-    std::set<std::string> breastsOfToday;                  // "R", "L" and, when one does not tell it, ""
+    HangingOrder order;
     std::vector<Share> shares;
 };
-
-Dealer::Dealer(const DMDisplaySetManager& manager, ImagesToCome toCome)
-    : manager(manager), toCome(toCome), displaySets(manager.GetAllDisplaySets(DMDisplaySetManager::Reports::Excluded)) {
-    std::map<std::string, std::size_t> earlierDays;
-    for (const auto* const study : manager.GetStudies()) {
-        const std::string date = study->GetAttributeValue(tag::StudyDate, Relatives::All).value_or("");
-        days[study] =
-            IsOfPriorStudy(*study, manager) ? earlierDays.try_emplace(date, earlierDays.size() + 1).first->second : 0;
-    }
-    FindRepeatedMammograms();
-    Choices all = Collect(displaySets, ViewPort());
-    std::erase_if(all, [](const Choice& choice) { return !choice.radiograph; });
-    Sort(all);
-    for (const Choice& choice : all)
-        (GetDay(choice) == 0 ? today : earlier).push_back(choice);
-    for (const Choice& choice : today)
-        if (IsMammogram(choice.GetSeries()))
-            breastsOfToday.insert(choice.GetView().side);
-}
-
-// In which order images hang
-
-Dealer::Rank Dealer::GetRank(const Choice& choice) const {
-    if (repeated.contains(choice.GetShown()))
-        return Rank::Repeated;
-    if (IsAuxiliary(choice.GetSeries()))
-        return Rank::Special;
-    if (!choice.radiograph)
-        return Rank::Usual;
-    const DMImage& image = *choice.radiograph->GetImage();
-    if (IsRepeatedLater(image))
-        return Rank::Repeated;
-    if (!IsMammogram(choice.GetSeries()))
-        return Rank::Usual;
-    if (!GetViewModifiers(image).empty() || (!choice.GetView().side.empty() && !choice.GetView().IsStandard()))
-        return Rank::Special;
-    const std::string type = image.GetAttributeValue(tag::ImageType).value_or("");
-    return type.find("RECOMBINED") == type.npos ? Rank::Usual : Rank::WithContrastAgent;
-}
-
-// Of each view of a day one counts, rather a picture than the slices of a tomosynthesis.
-void Dealer::FindRepeatedMammograms() {
-    Choices mammograms;
-    for (auto* const set : displaySets)
-        std::ranges::copy_if(Collect({set}, ViewPort()), std::back_inserter(mammograms), [](const Choice& choice) {
-            return IsMammogram(choice.GetSeries()) && !choice.GetView().side.empty();
-        });
-    std::ranges::stable_sort(mammograms, {}, [](const Choice& choice) {
-        DMImage& image = *choice.radiograph->GetImage();
-        return std::pair(image.GetFrameList()->GetFrameCount() > 1, IsRepeatedLater(image));
-    });
-    std::map<std::tuple<std::size_t, MammographyView, std::string, Rank>, const DMDicomTreeElement*> known;
-    for (const Choice& choice : mammograms) {
-        const std::string modifiers = GetViewModifiers(*choice.radiograph->GetImage());
-        const auto first =
-            known.try_emplace({GetDay(choice), choice.GetView(), modifiers, GetRank(choice)}, choice.GetShown()).first;
-        if (first->second != choice.GetShown())
-            repeated.insert(choice.GetShown());
-    }
-}
-
-void Dealer::Sort(Choices& choices, bool prefersCompared) const {
-    std::set<const DMDicomTreeElement*> known; // one image may lie in several display sets
-    std::erase_if(choices,
-                  [&](const Choice& choice) { return choice.radiograph && !known.insert(choice.GetShown()).second; });
-    const auto isOther = [](const Choice& choice, const Choices& compared) {
-        return choice.radiograph && !compared.empty() &&
-               std::ranges::none_of(compared, [&](const Choice& other) { return ShowTheSamePart(choice, other); });
-    };
-    const auto findCounterpart = [this](const Choice& choice) {
-        return std::ranges::find_if(today, [&](const Choice& other) {
-            return ShowTheSamePart(choice, other) && GetDirection(choice) == GetDirection(other);
-        });
-    };
-    const auto getKey = [&](const Choice& choice) {
-        const std::size_t day = GetDay(choice);
-        const auto [side, view] = IsMammogram(choice.GetSeries()) ? choice.GetView() : MammographyView();
-        return std::tuple(IsUnlikely(choice), day > 0,
-                          day > 0 ? isOther(choice, today) : prefersCompared && isOther(choice, earlier),
-                          GetRank(choice), day, day > 0 ? findCounterpart(choice) : today.end(), view != "CC",
-                          view != "MLO", side == "L");
-    };
-    std::vector<std::pair<decltype(getKey(choices.front())), Choice>> sorted;
-    for (const Choice& choice : choices)
-        sorted.emplace_back(getKey(choice), choice);
-    std::ranges::stable_sort(
-        sorted, {}, [](const auto& entry) -> const auto& { return entry.first; });
-    std::ranges::copy(sorted | std::views::values, choices.begin());
-}
 
 // What the viewports ask for
 
@@ -366,7 +173,7 @@ Share& Dealer::GetShare(const ViewPort& viewPort) {
             ? FindChoicesForGrid(viewPort, sets, CountPlaces([&](const auto& other) { return share.IsFor(other); }))
             : FindChoices(viewPort, sets);
     const auto first = std::ranges::find_if_not(share.choices, &Choice::IsEmpty);
-    if (!viewPort.UsesPriorStudy() && first != share.choices.end() && GetDay(*first) > 0)
+    if (!viewPort.UsesPriorStudy() && first != share.choices.end() && order.GetDay(*first) > 0)
         share.choices.emplace(share.choices.begin()); // today's have not come: no earlier one takes their place
     return share;
 }
@@ -383,7 +190,7 @@ std::size_t Dealer::CountPlaces(const std::function<bool(const ViewPort&)>& isMe
 bool Dealer::TakeTurns(const ViewPort& viewPort, const DisplaySets& sets) const {
     const auto hasPlaceForEach = [&](const ViewPort& other) {
         return other.AsksForSameImages(viewPort) &&
-               Collect(sets, other).size() <= CountPlaces([&](const auto& like) { return like.IsLike(other); });
+               CollectChoices(sets, other).size() <= CountPlaces([&](const auto& like) { return like.IsLike(other); });
     };
     return std::ranges::none_of(sets, [](auto* set) { return Choice{{set}}.IsStack(); }) &&
            CountPlaces(hasPlaceForEach) == 0;
@@ -398,14 +205,12 @@ DisplaySets Dealer::FindDisplaySets(const ViewPort& viewPort) const {
 
 // Only images tell the side, so that earlier radiographs wait for each other.
 Choices Dealer::CollectInTime(const DisplaySets& sets, const ViewPort& viewPort) const {
-    Choices choices = Collect(sets, viewPort);
+    Choices choices = CollectChoices(sets, viewPort);
     const auto isComing = [this](auto* set) {
         return !Choice{{set}}.IsStack() && !manager.HasAllImages(*set->GetSeries());
     };
-    const auto tellsSide = [](const Choice& choice) { return !GetSideOfBody(choice).empty(); };
-    if (toCome == ImagesToCome::Expected && std::ranges::any_of(today, tellsSide) &&
-        std::ranges::any_of(displaySets, isComing))
-        std::erase_if(choices, [this](const Choice& choice) { return GetDay(choice) > 0 && !choice.IsStack(); });
+    if (toCome == ImagesToCome::Expected && order.AreSidesTold() && std::ranges::any_of(displaySets, isComing))
+        std::erase_if(choices, [this](const Choice& choice) { return order.GetDay(choice) > 0 && !choice.IsStack(); });
     return choices;
 }
 
@@ -413,7 +218,8 @@ Choices Dealer::FindChoices(const ViewPort& viewPort, const DisplaySets& sets) c
     Choices choices = CollectInTime(sets, viewPort);
     if (viewPort.UsesPriorStudy())
         AddOlderRadiographs(choices, viewPort);
-    Sort(choices, manager.GetHangingProtocol().UsesPriorStudy());
+    order.Sort(choices, manager.GetHangingProtocol().UsesPriorStudy() ? HangingOrder::First::Compared
+                                                                      : HangingOrder::First::InOrder);
     return choices;
 }
 
@@ -424,7 +230,8 @@ void Dealer::AddOlderRadiographs(Choices& choices, const ViewPort& viewPort) con
     const auto isOfStudy = [test = GetStudyTest(viewPort)](DMDisplaySet* set) { return test({{set}}); };
     for (const Choice& older :
          CollectInTime({std::ranges::find_if(displaySets, isOfStudy), displaySets.end()}, viewPort))
-        if (GetDay(older) > 0 && IsCompared(older) && MatchCriteria(criteria, {older.radiograph->GetImage()}, {}))
+        if (order.GetDay(older) > 0 && order.ShowsPartOfToday(older) &&
+            MatchCriteria(criteria, {older.radiograph->GetImage()}, {}))
             choices.push_back(older);
 }
 
@@ -437,7 +244,7 @@ Choices Dealer::FindChoicesForGrid(const ViewPort& viewPort, DisplaySets sets, s
     RemoveStudiesWithPlacesOfTheirOwn(others);
     sets.insert(sets.end(), others.begin(), others.end());
     Choices choices = CollectInTime(sets, viewPort);
-    Sort(choices);
+    order.Sort(choices);
     if (AreMammogramsComing())
         return KeepPlacesOfMammograms(choices);
     if (!viewPort.IsTiled())
@@ -474,7 +281,7 @@ Dealer::StudyTest Dealer::GetStudyTest(const ViewPort& viewPort) const {
     auto criteria = manager.ResolveRecencyCriteria(viewPort.mDisplayCriteria).GetCriteria();
     std::erase_if(criteria, std::not_fn(IsAboutStudy));
     return [this, criteria = std::move(criteria)](const Choice& choice) {
-        return criteria.empty() ? GetDay(choice) == 0
+        return criteria.empty() ? order.GetDay(choice) == 0
                                 : MatchCriteria(criteria, {choice.images.displaySet->GetSeries()}, {});
     };
 }
@@ -483,7 +290,7 @@ Dealer::StudyTest Dealer::GetStudyTest(const ViewPort& viewPort) const {
 
 bool Dealer::AreMammogramsComing() const {
     return toCome == ImagesToCome::Expected && std::ranges::any_of(displaySets, [this](auto* set) {
-               return IsMammogram(*set->GetSeries()) && GetDay({{set}}) == 0 &&
+               return IsMammogram(*set->GetSeries()) && order.GetDay({{set}}) == 0 &&
                       !manager.HasAllImages(*set->GetSeries());
            });
 }
@@ -493,17 +300,18 @@ Choices Dealer::KeepPlacesOfMammograms(const Choices& choices) const {
     Choices kept(4);
     for (const Choice& choice : choices)
         if (const auto shown = choice.GetView();
-            shown.IsStandard() && GetDay(choice) == 0 && GetRank(choice) == Rank::Usual)
+            shown.IsStandard() && order.GetDay(choice) == 0 && order.GetRank(choice) == HangingOrder::Rank::Usual)
             kept[(shown.view == "CC" ? 0U : 2U) + (shown.side == "L" ? 1U : 0U)] = choice;
     return kept;
 }
 
 void Dealer::PairBreasts(Choices& choices, std::size_t places) const {
     constexpr std::size_t placesForEarlier = 8;
-    if (places >= placesForEarlier && !choices.empty() && !IsSpecial(choices.front()))
-        std::ranges::stable_partition(
-            choices, [this](const Choice& choice) { return !IsMammogram(choice.GetSeries()) || !IsSpecial(choice); });
-    if (places < 2 || !breastsOfToday.contains("R") || !breastsOfToday.contains("L"))
+    if (places >= placesForEarlier && !choices.empty() && !order.IsSpecial(choices.front()))
+        std::ranges::stable_partition(choices, [this](const Choice& choice) {
+            return !IsMammogram(choice.GetSeries()) || !order.IsSpecial(choice);
+        });
+    if (places < 2 || !order.GetBreastsOfToday().contains("R") || !order.GetBreastsOfToday().contains("L"))
         return;
     Choices rest = std::exchange(choices, {});
     const auto take = [&rest](const auto& isWanted) {
@@ -522,13 +330,14 @@ void Dealer::PairBreasts(Choices& choices, std::size_t places) const {
         }
         const auto isOfOtherBreast = [&, otherSide = side == "R" ? "L" : "R"](const Choice& other) {
             return IsMammogram(other.GetSeries()) && other.GetView().side == otherSide &&
-                   GetDay(other) == GetDay(choice);
+                   order.GetDay(other) == order.GetDay(choice);
         };
         Choice beside = take([&](const Choice& other) {
-            return isOfOtherBreast(other) && other.GetView().view == view && GetRank(other) == GetRank(choice);
+            return isOfOtherBreast(other) && other.GetView().view == view &&
+                   order.GetRank(other) == order.GetRank(choice);
         });
         if (beside.IsEmpty())
-            beside = take([&](const Choice& other) { return isOfOtherBreast(other) && IsSpecial(other); });
+            beside = take([&](const Choice& other) { return isOfOtherBreast(other) && order.IsSpecial(other); });
         choices.resize(choices.size() + choices.size() % 2); // each pair has a row
         choices.push_back(side == "R" ? choice : beside);
         choices.push_back(side == "R" ? beside : choice);
@@ -536,18 +345,6 @@ void Dealer::PairBreasts(Choices& choices, std::size_t places) const {
 }
 
 // What would not be seen otherwise
-
-void Dealer::AddShown(const DealtImages& images, const ViewPort& viewPort, Shown& shown) {
-    if (!images.displaySet)
-        return;
-    if (!HasRadiographs(*images.displaySet))
-        return (void)shown.insert(images.displaySet->GetSeries());
-    const auto sorted = SortFrames(*images.displaySet, viewPort);
-    const auto first = images.firstFrame ? static_cast<std::size_t>(sorted.IndexOf(*images.firstFrame)) : 0;
-    const std::size_t end = std::min(first + CountShownAtOnce(viewPort), sorted.GetFrameCount());
-    for (std::size_t index = first; index < end; ++index)
-        shown.insert(sorted.GetFrame(index)->GetImage());
-}
 
 void Dealer::FillEmptyPlaces(Deal& deal) const {
     const auto forEachViewPort = [&](const auto& action) {
@@ -557,20 +354,22 @@ void Dealer::FillEmptyPlaces(Deal& deal) const {
                        manager.GetHangingProtocol().GetMonitor(monitor).GetViewPortAt(position));
     };
     Shown shown;
-    forEachViewPort([&](const DealtImages& images, const ViewPort& viewPort) { AddShown(images, viewPort, shown); });
+    forEachViewPort(
+        [&](const DealtImages& images, const ViewPort& viewPort) { shown.merge(FindShown(images, viewPort)); });
     for (const auto breast : {Breast::Same, Breast::Any})
         forEachViewPort([&](DealtImages& images, const ViewPort& viewPort) {
             if (images.displaySet || TakesWhatThereIs(viewPort))
                 return;
             images = FindStandIn(viewPort, shown, breast);
-            AddShown(images, viewPort, shown);
+            shown.merge(FindShown(images, viewPort));
         });
 }
 
 DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const Shown& shown, Breast breast) const {
     const StudyTest isOfStudy = GetStudyTest(viewPort);
     const MammographyView asked = FindAskedMammogram(viewPort);
-    const bool isOneBreastAlone = breastsOfToday.size() == 1 && !manager.GetHangingProtocol().UsesPriorStudy();
+    const bool isOneBreastAlone =
+        order.GetBreastsOfToday().size() == 1 && !manager.GetHangingProtocol().UsesPriorStudy();
     if (breast == Breast::Same ? asked.side.empty() : !asked.side.empty() && !isOneBreastAlone)
         return {};
     const auto sets = FindDisplaySets(viewPort);
@@ -579,24 +378,26 @@ DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const Shown& shown, Br
 
     ViewPort single = viewPort;
     single.tileMatrix = {};
-    Choices choices = Collect(manager.GetDisplaySets(DMDisplaySetManager::Reports::Excluded), single);
-    Sort(choices);
+    Choices choices = CollectChoices(manager.GetDisplaySets(DMDisplaySetManager::Reports::Excluded), single);
+    order.Sort(choices);
     if (!asked.view.empty())
         std::ranges::stable_partition(choices,
                                       [&](const Choice& choice) { return GetDirection(choice) == asked.view; });
     const auto found = std::ranges::find_if(choices, [&](const Choice& choice) {
         const auto [side, view] = choice.GetView();
         // Whole views of a breast have places of their own.
-        const bool isForBreast =
-            (side == asked.side || (breast == Breast::Any && !side.empty())) && (IsSpecial(choice) || view.empty());
+        const bool isForBreast = (side == asked.side || (breast == Breast::Any && !side.empty())) &&
+                                 (order.IsSpecial(choice) || view.empty());
         return (choice.radiograph || isPlaneMissing) && !shown.contains(choice.GetShown()) &&
-               (isOfStudy(choice) || (viewPort.UsesPriorStudy() && GetDay(choice) > 0 && IsCompared(choice))) &&
+               (isOfStudy(choice) ||
+                (viewPort.UsesPriorStudy() && order.GetDay(choice) > 0 && order.ShowsPartOfToday(choice))) &&
                (asked.side.empty() || isForBreast);
     });
     if (found == choices.end())
         return {};
-    const bool fitsAsAWhole =
-        asked.side.empty() && found->images.displaySet->GetFrameCount() <= CountShownAtOnce(viewPort);
+    const bool fitsAsAWhole = asked.side.empty() && found->images.displaySet->GetFrameCount() <=
+                                                        static_cast<std::size_t>(viewPort.tileMatrix.GetRows() *
+                                                                                 viewPort.tileMatrix.GetColumns());
     return fitsAsAWhole ? DealtImages{found->images.displaySet} : found->images;
 }
 
