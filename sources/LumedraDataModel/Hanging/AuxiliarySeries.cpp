@@ -83,7 +83,7 @@ bool IsWorkedOutFromImages(const DMDicomTreeElement& series) {
 
 bool IsSupplement(const DMDicomTreeElement& series) {
     return IsWorkedOutFromImages(series) || HasModality(series, {"SR", "PR", "KO", "DOC"}) ||
-           (HasScreenCaptures(series) && series.GetChildren().size() <= few);
+           (HasScreenCaptures(series) && series.GetChildren().size() <= mostPages);
 }
 
 bool IsAuxiliary(const DMDicomTreeElement& series) {
@@ -97,7 +97,9 @@ bool IsAuxiliary(const DMDicomTreeElement& series) {
 }
 
 bool IsMissed(const DMDicomTreeElement& series) {
-    const bool isPaper = HasModality(series, {"OT"}) && series.GetChildren().size() <= few; // a scanned request, say
-    return !isPaper &&
-           (!IsAuxiliary(series) || (!IsSupplement(series) && (HasScreenCaptures(series) || IsOfOwnUse(series))));
+    if (HasModality(series, {"OT"}) && series.GetChildren().size() <= few) // a scanned request, say
+        return false;
+    if (IsSupplement(series))
+        return HasScreenCaptures(series) && !IsAuxiliary(series); // as scanned films
+    return !IsAuxiliary(series) || HasScreenCaptures(series) || IsOfOwnUse(series);
 }

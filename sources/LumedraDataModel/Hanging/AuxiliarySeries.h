@@ -7,9 +7,6 @@ bool IsWorkedOutFromImages(const DMDicomTreeElement& series);
 
 // Whether it only goes with the images: the same, reports, and up to three captured pages.
 bool IsSupplement(const DMDicomTreeElement& series);
-inline bool HasExaminationRecord(const DMDicomTreeElement& series) {
-    return IsSupplement(series);
-}
 
 // Whether the series hangs behind the others of its study: localizers, slices that wait for the contrast agent,
 // captures, supplements.

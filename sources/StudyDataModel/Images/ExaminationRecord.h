@@ -1,12 +1,14 @@
 #pragma once
 
+#include <cstddef>
 #include <string_view>
 
 class DMImage;
 
-// What machines write about how the images were made: the radiation dose, the contrast agent, each step, the protocol
-// of the scan. Nearly every CT has one, as a report or a picture of a page, which nobody reads the images for.
-bool IsExaminationRecord(std::string_view storageClass, std::string_view seriesDescription); // as far as archives tell
-bool IsExaminationRecord(const DMImage& image); // some are known only when their data set has come
+// What machines report about how the images were made: the radiation dose, the contrast agent, each step. Nearly every
+// CT has one, for which nobody reads the images.
+bool IsExaminationRecord(const DMImage& report);
 
+// A picture of a screen. Series of no more than a few have such pages as those about the dose, which nobody misses.
 bool IsScreenCapture(std::string_view storageClass);
+constexpr std::size_t mostPages = 3;

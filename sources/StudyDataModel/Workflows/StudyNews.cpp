@@ -7,6 +7,7 @@
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
+#include "LumedraInfrastructure/Values/Numbers.h"
 #include "Platform/Windows/UserWait.h"
 #include "StudyDataModel/Images/DMFrame.h"
 #include "StudyDataModel/Images/ExaminationRecord.h"
@@ -169,6 +170,7 @@ private:
             wanted.insert(wanted.end(), std::begin(sideTags), std::end(sideTags));
         if (hasSeveralOwners)
             wanted.push_back(tag::PatientID);
+        const bool isLarge = LeadingInteger(count.value_or("")) > static_cast<int>(mostPages);
         Uids present;
         for (const auto& image : Send("IMAGE", wanted, uid)) {
             if (IsOfAnotherPatient(*image))
@@ -178,8 +180,8 @@ private:
             if (const auto same = known.images.find(imageUid); same != known.images.end()) {
                 if (HasOtherSide(*image, same->second))
                     news.imagesWithOtherSide.insert(imageUid);
-            } else if (!IsExaminationRecord(GetValue(*image, tag::SOPClassUID),
-                                            GetValue(series, tag::SeriesDescription))) {
+            } else if (!IsScreenCapture(GetValue(*image, tag::SOPClassUID)) ||
+                       isLarge) { // such as pages about the dose
                 news.newImages.insert(imageUid);
             }
         }

@@ -443,11 +443,12 @@ TEST(SelectionCommands, OneQuestionTellsAllThatSpeaksAgainstAMark) {
     };
     const test::ScriptedMessageBoxes questions{platform::IDNO};
     EXPECT_TRUE(station.GetView(isPrior(0) ? 0 : 1).OnCmdMsg(command::MarkDiagnosed, 0, {}));
-    EXPECT_THAT(questions.Texts(),
-                testing::ElementsAre("This is the prior study of 11-03-2023. This study belongs to Sample, Sophie "
-                                     "(CORRECTED) now. 1 image has come since you opened this study, 1 image is gone "
-                                     "from it, the side of 1 image was corrected, and 1 image or series has not been shown. "
-                                     "Mark it all the same?"));
+    EXPECT_THAT(
+        questions.Texts(),
+        testing::ElementsAre("This is the prior study of 11-03-2023. This study belongs to Sample, Sophie "
+                             "(CORRECTED) now. 1 image has come since you opened this study, 1 image is gone "
+                             "from it, the side of 1 image was corrected, and 1 image or series has not been shown. "
+                             "Mark it all the same?"));
     EXPECT_TRUE(station.document.GetOperations().GetAttributeWriter().IsIdle());
 }
 
@@ -501,7 +502,7 @@ TEST(SelectionCommands, AStudyOfWhichASingleSeriesWasOpenedIsNotMarkedAsDiagnose
     EXPECT_FALSE(WantsMark(station));
     images[1]->SetSeen(1);
     EXPECT_FALSE(WantsMark(station));
-    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("1 image or series has not been shown"),
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("2 images or series have not been shown"),
                                                         testing::HasSubstr("1 image or series has not been shown")));
     images[2]->SetSeen(1);
     EXPECT_TRUE(WantsMark(station)) << "both were open before";
@@ -522,7 +523,7 @@ TEST(SelectionCommands, UnseenRadiographsAreToldAlsoWhileTheEarlierStudyIsStillC
         return questions.Texts();
     };
     EXPECT_THAT(askAfterSteps(0, {platform::IDYES}),
-                testing::ElementsAre(testing::HasSubstr("1 image or series has not been shown")));
+                testing::ElementsAre(testing::HasSubstr("2 images or series have not been shown")));
     EXPECT_THAT(askAfterSteps(3, {}), testing::IsEmpty());
 }
 
@@ -604,5 +605,5 @@ TEST(SelectionCommands, AStudyOfWhichImagesAreStillToComeIsNotMarkedAsDiagnosedB
     station.Receive(*images.front());
     const test::ScriptedMessageBoxes questions{platform::IDNO};
     EXPECT_TRUE(station.GetView().OnCmdMsg(command::MarkDiagnosed, 0, {}));
-    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("3 images have not been shown")));
+    EXPECT_THAT(questions.Texts(), testing::ElementsAre(testing::HasSubstr("3 images or series have not been shown")));
 }

@@ -108,8 +108,15 @@ TEST(DMStructuredReportWindow, ShowsTheNewestReportFirstInWhateverOrderTheyCome)
 
 TEST(DMStructuredReportWindow, BeginsWithAnEarlierReportRatherThanWithWhatTheScannerWrites) {
     ViewingStation station;
-    station.AddImages(Join(MakeReport("Findings", "20230101", "170000"),
-                           MakeReport("Protocol", "20240102", "091500", "PhoenixZIPReport")));
+    auto protocol = MakeReport("Protocol", "20240102", "091500");
+    protocol.front() = [make = protocol.front()] {
+        auto report = make();
+        DcmItem* title = nullptr;
+        report->findOrCreateSequenceItem(DCM_ConceptNameCodeSequence, title);
+        title->putAndInsertString(DCM_CodeValue, "113011");
+        return report;
+    };
+    station.AddImages(Join(MakeReport("Findings", "20230101", "170000"), protocol));
     station.Hang();
     station.ReceiveAll();
     DMStructuredReportWindow window(station.document);

@@ -81,7 +81,6 @@ TEST_F(DMFrameViewBaseTest, KeysAreForTheFirstViewportWithAnImage) {
     auto missing = newest, earlier = newest;
     missing.mDisplayCriteria.AddCriterium(DMCriterium(tag::Modality, "MR"));
     earlier.mDisplayCriteria.GetCriteriumByTag(tag::StudyDate).SetValue(0, GetRecencyName(3));
-    earlier.mDisplayCriteria.GetCriteriumByTag(tag::ViewPosition).SetValue(0, "PA");
     station.AddImages(Join(CtSlices(2), CtSlices(2, 2, "20230105")));
     station.Hang({{DMHangingProtocolMonitor(true, 1, 3, true, {earlier, missing, newest})}, "MR beside anything"});
     station.ReceiveAll();
@@ -94,7 +93,7 @@ TEST_F(DMFrameViewBaseTest, KeysAreForTheFirstViewportWithAnImage) {
 // They get their places only when no other images will come, the earlier one first.
 TEST_F(DMFrameViewBaseTest, KeysAreForTheNewestRadiographAlsoWhenItHasNotTheWantedView) {
     DMHangingProtocolMonitorViewPort newest;
-    newest.mDisplayCriteria.AddCriterium(DMCriterium(tag::ViewPosition, "OBLIQUE"));
+    newest.mDisplayCriteria.AddCriterium({tag::ViewPosition, CriteriumOperator::IsEqual, {"OBLIQUE"}});
     auto earlier = newest;
     earlier.mDisplayCriteria.GetCriteriumByTag(tag::StudyDate).SetValue(0, GetRecencyName(3));
     earlier.mDisplayCriteria.GetCriteriumByTag(tag::ViewPosition).SetValue(0, "PA");

@@ -27,7 +27,7 @@ const std::pair<DcmTagKey, const char*> isRaw{DCM_PresentationIntentType, "FOR P
 
 } // namespace
 
-TEST(RawMammogram, IsMissedUnlessItsOwnExposureIsShown) {
+TEST(RawMammogram, IsMissedUnlessItsViewIsShown) {
     const struct {
         const char* study;
         std::vector<std::pair<DcmTagKey, const char*>> other; // image beside the raw one
@@ -37,13 +37,11 @@ TEST(RawMammogram, IsMissedUnlessItsOwnExposureIsShown) {
         {"finished picture", {}, true},
         {"finished picture of an additional view", {{DCM_ViewPosition, "ML"}}, true, {{DCM_ViewPosition, "ML"}}},
         {"untold side", {{DCM_ImageLaterality, ""}}, false, {{DCM_ImageLaterality, ""}}},
-        {"time with a fraction", {{DCM_AcquisitionTime, "101300"}}, true, {{DCM_AcquisitionTime, "101300.000"}}},
         {"slices of its projections", {{DCM_NumberOfFrames, "40"}}, true, {{DCM_NumberOfFrames, "9"}}},
         {"picture without slices", {}, false, {{DCM_NumberOfFrames, "9"}}},
         {"raw one only", {isRaw}, false},
         {"other side", {{DCM_ImageLaterality, "L"}}, false},
         {"other view", {{DCM_ViewPosition, "MLO"}}, false},
-        {"other exposure of the view", {{DCM_AcquisitionTime, "235959"}}, false},
         {"tomosynthesis", {{DCM_NumberOfFrames, "40"}}, false},
         {"finished picture that cannot be shown", {{DCM_Rows, "60000"}, {DCM_Columns, "60000"}}, false},
     };
@@ -58,8 +56,5 @@ TEST(RawMammogram, IsMissedUnlessItsOwnExposureIsShown) {
         series.AddChild(Mammogram(other));
         EXPECT_EQ(IsRawOfShownMammogram(raw), isShown) << description;
         EXPECT_FALSE(IsRawOfShownMammogram(dynamic_cast<const DMImage&>(*series.GetChildren().front()))) << description;
-
-        rawSeries.AddChild(Mammogram(own));
-        EXPECT_FALSE(IsRawOfShownMammogram(raw)) << description << ", with two raw ones";
     }
 }

@@ -3,33 +3,24 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "StudyDataModel/LoadedImage.h"
 
-#include <dcmtk/dcmdata/dcuid.h>
+#include <dcmtk/dcmdata/dctk.h>
 
 #include <gtest/gtest.h>
 
-TEST(ExaminationRecord, IsToldByItsKindOrItsName) {
+TEST(ExaminationRecord, IsToldByItsKindOrItsTitle) {
     const struct {
         const char* storageClass;
-        const char* series;
-        const char* imageType;
+        const char* title;
         bool isRecord;
-    } cases[] = {
-        {UID_XRayRadiationDoseSRStorage, "", "", true},
-        {UID_EnhancedSRStorage, "Radiation Dose Information", "", true},
-        {UID_EnhancedSRStorage, "Findings", "", false},
-        {UID_SecondaryCaptureImageStorage, "Dose Report", "", true},
-        {UID_SecondaryCaptureImageStorage, "Dosisbericht", "", true},
-        {UID_SecondaryCaptureImageStorage, "Rapport de dose", "", true},
-        {UID_SecondaryCaptureImageStorage, "Patientenprotokoll", "DERIVED\\SECONDARY\\OTHER\\CT_SOM5 PROT", true},
-        {UID_SecondaryCaptureImageStorage, "Zusammenfassung", "DERIVED\\SECONDARY\\DOSE_INFO", true},
-        {UID_SecondaryCaptureImageStorage, "Mismatch Summary", "DERIVED\\SECONDARY", false},
-        {UID_SecondaryCaptureImageStorage, "Nodules Low Dose Chest", "", false},
-        {UID_CTImageStorage, "Thorax Dose 2", "", false},
-        {UID_VLPhotographicImageStorage, "Dosimeter", "", false},
-    };
-    for (const auto& [storageClass, series, imageType, isRecord] : cases) {
-        const auto image = LoadedImage(
-            {{tag::SOPClassUID, storageClass}, {tag::SeriesDescription, series}, {tag::ImageType, imageType}});
-        EXPECT_EQ(IsExaminationRecord(*image), isRecord) << series;
+    } cases[] = {{UID_XRayRadiationDoseSRStorage, "", true},
+                 {UID_EnhancedSRStorage, "113701", true},
+                 {UID_EnhancedSRStorage, "18748-4", false},
+                 {UID_EnhancedSRStorage, "", false}};
+    for (const auto& [storageClass, title, isRecord] : cases) {
+        const auto report = LoadedImage({{tag::SOPClassUID, storageClass}});
+        DcmItem* code = nullptr;
+        report->GetDataset()->GetDcmDataset()->findOrCreateSequenceItem(DCM_ConceptNameCodeSequence, code);
+        code->putAndInsertString(DCM_CodeValue, title);
+        EXPECT_EQ(IsExaminationRecord(*report), isRecord) << storageClass << " " << title;
     }
 }
