@@ -871,7 +871,7 @@ TEST_F(DMQualityControlWizardTest, AnEnterKeyThatIsStillHeldDownDoesNotConfirmAn
     const auto holdEnter = [](int confirm) {
         return [=](Dialog& dialog) {
             for (QWidget* const control : {dialog.focusWidget(), dialog.Control(confirm)}) {
-                QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, "\r");
+                QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, "\r", true);
                 QApplication::sendEvent(control, &key);
                 EXPECT_TRUE(dialog.isVisible());
             }
