@@ -591,6 +591,24 @@ TEST_F(ReadingJourney, TheNextPatientCostsTheSameSearchesHoweverManyWereRead) {
     });
 }
 
+TEST_F(ReadingJourney, AfterARefusedMarkTheNextPatientDoesNotLookMarked) {
+    test::PracticeArchive archive({.objects = {SaveAnnaAndBo()}});
+    const test::ScriptedDialogs start({Press(platform::IDOK)});
+    Run([&](DMLumedraApp& program, DMLumedraFrameWnd& workList) {
+        OpenAnna(program, workList, archive);
+        archive.Order("fault set refuse");
+        const test::ScriptedMessageBoxes refusal{platform::IDOK};
+        const auto isPressed = [&] { return GetWindow(0).GetActions().Get(command::MarkDiagnosed)->isChecked(); };
+        GetWindow(0).GetActions().Get(command::MarkDiagnosed)->trigger();
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !refusal.Texts().empty(); }));
+        Execute(command::NextPatient);
+        WaitForImages();
+        EXPECT_EQ(GetValue(0, tag::PatientID), "B1");
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !isPressed(); }));
+        program.OnCmdMsg(command::ExitWithoutQuestion);
+    });
+}
+
 TEST_F(ReadingJourney, TheListTellsOfImagesThatHaveComeSinceTheirStudyWasMarkedUntilItIsOpenedAgain) {
     const auto slices = samples::CtThorax({.patient = anna, .matrix = 64, .images = 5});
     const test::PracticeArchive archive({.objects = {samples::Save({{slices.begin(), slices.end() - 2},

@@ -76,15 +76,6 @@ std::string DescribeStudyDate(const DMDicomTreeElement& element, const DMDisplay
     return IsOtherStudyOfSameDay(study, opened) ? DescribeDateAndTime(study) : FormatDicomDate(GetDate(study));
 }
 
-std::vector<std::string> DescribeOtherStudiesOfSameDay(const DMDicomTreeElement& study,
-                                                       const std::function<bool(const DMDicomTreeElement&)>& isMeant) {
-    std::vector<std::string> others;
-    for (const auto& other : study.GetParent()->GetChildren())
-        if (other.get() != &study && AreOfOneDay(GetBegin(*other), GetBegin(study)) && isMeant(*other))
-            others.push_back(DescribeModalitiesAndBegin(*other));
-    return others;
-}
-
 std::string DescribeTimeAmongStudiesOfSameDay(const DMDicomTreeElement& element) {
     const auto& study = GetStudy(element);
     const bool hasOther = std::ranges::any_of(GetStudiesOfPatient(study), [&](const auto* other) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <string>
 #include <vector>
 
@@ -15,10 +14,6 @@ bool IsOfPriorStudy(const DMDicomTreeElement& element, const DMDisplaySetManager
 bool IsOtherStudyOfSameDay(const DMDicomTreeElement& element, const DMDisplaySetManager& opened); // there
 // "24-12-2026", or "24-12-2026 09:12" when another one is of the same day
 std::string DescribeStudyDate(const DMDicomTreeElement& element, const DMDisplaySetManager& opened);
-// "CT 24-12-2026 11:30": those of the patient's other listed studies of that day, opened or not, that are meant. The
-// evening before and the night after belong to it.
-std::vector<std::string> DescribeOtherStudiesOfSameDay(const DMDicomTreeElement& study,
-                                                       const std::function<bool(const DMDicomTreeElement&)>& isMeant);
 // "24-12-2026 09:12", as a picture tells it that leaves the others; empty when the patient has no other of that day
 std::string DescribeTimeAmongStudiesOfSameDay(const DMDicomTreeElement& element);
 // "Doe, John (4711), study of 24-12-2026"
