@@ -1,3 +1,5 @@
+#include "LumedraDataModel/Hanging/DealDisplaySets.h"
+
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/HangingOrder.h"
 
@@ -44,8 +46,8 @@
 //    one breast alone was examined do its special views take places that stay empty.
 // 6. Of earlier radiographs those of the same part and side come first, in the order of today's. This holds for the
 //    place of the prior study, too: an older right knee comes before the last left one.
-// 7. A viewport that finds nothing takes a radiograph that nobody would see otherwise; a stack only if it asks for a
-//    plane alone, and the study has none in it.
+// 7. A viewport that finds nothing takes the first radiograph that nobody would see otherwise. It takes such a stack
+//    only if it asks for a plane alone, and the study has none in it.
 // 8. What is left: Next Series, and "Not shown: N". When no viewport finds anything, the plain grid opens.
 
 namespace {
