@@ -33,11 +33,6 @@ std::string DescribeDateAndTime(const DMDicomTreeElement& study) {
     return FormatStudy("", date, time);
 }
 
-std::string DescribeModalitiesAndBegin(const DMDicomTreeElement& study) {
-    const auto [date, time] = GetBegin(study);
-    return FormatStudy(study.GetAttributeValue(tag::ModalitiesInStudy).value_or(""), date, time);
-}
-
 // Also those that the work list leaves out
 std::vector<const DMDicomTreeElement*> GetStudiesOfPatient(const DMDicomTreeElement& study) {
     const DMDicomTreeElement& patient = *study.GetParent();
