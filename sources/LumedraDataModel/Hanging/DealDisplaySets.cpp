@@ -45,7 +45,8 @@
 // 5. One breast never lies in the other's place, and no earlier study in today's, nor the other way round. Only where
 //    one breast alone was examined do its special views take places that stay empty.
 // 6. Of earlier radiographs those of the same part and side come first, in the order of today's. This holds for the
-//    place of the prior study, too: an older right knee comes before the last left one.
+//    place of the prior study, too: an older right knee comes before the last left one. Beside such a place, those of
+//    today come first that have an earlier one.
 // 7. A viewport that finds nothing takes the first radiograph that nobody would see otherwise. It takes such a stack
 //    only if it asks for a plane alone, and the study has none in it.
 // 8. What is left: Next Series, and "Not shown: N". When no viewport finds anything, the plain grid opens.
