@@ -1,5 +1,7 @@
 #include "Disctor/BuildSessionDicomDir.h"
 
+#include "DicomDataModel/DataSets/CharacterSet.h"
+#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/Network/DicomInput.h"
 #include "Disctor/DirectoryRecords.h"
 
@@ -24,6 +26,20 @@ bool IsNameAllowed(const std::string& path) {
            std::ranges::count(path, '\\') < maximalComponents;
 }
 
+// As what scanners keep of their own among the images
+bool IsNoPicture(DicomFile& file) {
+    DcmItem& dataset = *file.content.getDataset();
+    return dataset.tagExists(DCM_SOPClassUID) && !dataset.tagExists(DCM_Rows);
+}
+
+void Count(DicomFile& file, DiscListing& listing) {
+    DcmItem& dataset = *file.content.getDataset();
+    const std::string name = DecodeText(ValueOf(dataset, DCM_PatientName), ValueOf(dataset, DCM_SpecificCharacterSet));
+    listing.patientId = ValueOf(dataset, DCM_PatientID);
+    listing.patients.insert(FormatPatient(name, listing.patientId));
+    listing.images += file.kind->type == ERT_Image ? 1 : 0;
+}
+
 } // namespace
 
 bool CheckDicomFile(const fs::path& discFolder, const fs::path& path, DicomFile& file) {
@@ -42,7 +58,8 @@ bool CheckDicomFile(const fs::path& discFolder, const fs::path& path, DicomFile&
            hasValue(DCM_SeriesInstanceUID) && std::ranges::all_of(file.kind->required, hasValue);
 }
 
-bool ComposeDicomDir(const fs::path& discFolder, const std::vector<fs::path>& files, std::vector<fs::path>* leftOut) {
+std::optional<DiscListing> ComposeDicomDir(const fs::path& discFolder, const std::vector<fs::path>& files) {
+    DiscListing listing;
     const fs::path path = discFolder / "DICOMDIR";
     std::unique_ptr<DcmDicomDir> directory; // made for the first file that it can have
     std::unique_ptr<DirectoryRecords> records;
@@ -50,10 +67,10 @@ bool ComposeDicomDir(const fs::path& discFolder, const std::vector<fs::path>& fi
     for (const fs::path& name : files) {
         DicomFile file;
         if (!CheckDicomFile(discFolder, name, file)) {
-            if (leftOut)
-                leftOut->push_back(name);
+            listing.unlistedImages += IsNoPicture(file) ? 0 : 1;
             continue;
         }
+        Count(file, listing);
         if (!directory) {
             fs::remove(path);
             directory = std::make_unique<DcmDicomDir>(path.c_str(), fileSetId);
@@ -62,21 +79,21 @@ bool ComposeDicomDir(const fs::path& discFolder, const std::vector<fs::path>& fi
         isWhole = isWhole && records->AppendFileRecord(file);
     }
     if (!directory)
-        return false;
+        return std::nullopt;
     records->FillMissingPatientIds();
     isWhole = isWhole && directory->write(EXS_LittleEndianExplicit, EET_ExplicitLength, EGL_noChange).good();
     directory = nullptr; // writes what is not written yet
     DcmFileFormat written;
     if (isWhole && ReadDicomFile(path.string(), written).good())
-        return true;
+        return listing;
     fs::remove(path);
-    return false;
+    return std::nullopt;
 }
 
-bool BuildSessionDicomDir(const fs::path& dicomFolder, const fs::path& discFolder, std::vector<fs::path>* leftOut) {
+std::optional<DiscListing> BuildSessionDicomDir(const fs::path& dicomFolder, const fs::path& discFolder) {
     std::vector<fs::path> files;
     for (const auto& entry : fs::directory_iterator(dicomFolder))
         files.push_back(entry.path());
     std::ranges::sort(files);
-    return ComposeDicomDir(discFolder, files, leftOut);
+    return ComposeDicomDir(discFolder, files);
 }

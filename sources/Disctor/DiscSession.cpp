@@ -24,12 +24,6 @@ fs::path GetMachineFolder() {
     return platform::NativePath("C:\\temp") / platform::GetComputerName();
 }
 
-// Earlier versions kept discs beside the machines' folders.
-fs::path FindParent(std::int32_t number) {
-    const fs::path former = platform::NativePath("C:\\temp");
-    return fs::exists(former / (ToDigits(number) + sessionExtension)) ? former : GetMachineFolder();
-}
-
 fs::path GetFreePath(const fs::path& wanted) {
     fs::path path = wanted;
     for (int number = 1; fs::exists(path); ++number) {
@@ -48,19 +42,18 @@ void MakeFolders(const fs::path& folder) {
 } // namespace
 
 DiscSession::DiscSession(std::int32_t number)
-    : number(number), folder(FindParent(number) / ToDigits(number)), file(folder.string() + sessionExtension) {}
+    : number(number), folder(GetMachineFolder() / ToDigits(number)), file(folder.string() + sessionExtension) {}
 
 std::vector<std::int32_t> DiscSession::FindAll() {
     std::vector<std::int32_t> numbers;
     std::error_code error;
-    for (const fs::path& parent : {GetMachineFolder(), platform::NativePath("C:\\temp")})
-        for (const auto& entry : fs::directory_iterator(parent, error)) {
-            const std::string name = entry.path().stem().string();
-            std::int32_t number = 0;
-            const auto end = std::from_chars(name.data(), name.data() + name.size(), number).ptr;
-            if (entry.path().extension() == sessionExtension && end == name.data() + name.size())
-                numbers.push_back(number);
-        }
+    for (const auto& entry : fs::directory_iterator(GetMachineFolder(), error)) {
+        const std::string name = entry.path().stem().string();
+        std::int32_t number = 0;
+        const auto end = std::from_chars(name.data(), name.data() + name.size(), number).ptr;
+        if (entry.path().extension() == sessionExtension && end == name.data() + name.size())
+            numbers.push_back(number);
+    }
     std::ranges::sort(numbers);
     return numbers;
 }

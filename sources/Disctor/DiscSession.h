@@ -27,7 +27,7 @@ public:
     // Copies it to a folder of the disc. All of it is there then, or nothing.
     bool Add(const std::filesystem::path& source, const std::filesystem::path& target) const;
 
-    // Whoever fills it notes what should be on it. Goes with the session.
+    // Whoever fills it notes whose images are on it. Goes with the session.
     std::filesystem::path GetNote() const { return folder.string() + ".note"; }
 
     void Empty() const; // for the next disc

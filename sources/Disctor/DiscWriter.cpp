@@ -1,5 +1,6 @@
 #include "Disctor/DiscWriter.h"
 
+#include "Disctor/BuildSessionDicomDir.h"
 #include "Disctor/Messages.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "LumedraInfrastructure/Settings/SingleSettings.h"
@@ -15,11 +16,11 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr const char* volumeName = "LUMEDRA";
+const std::string volumeName = "LUMEDRA";
 
 std::mutex lock;
 std::stop_source stopSource;
-fs::path writtenImage;
+std::string written;
 
 std::stop_token GetNewStopToken() {
     const std::lock_guard guard(lock);
@@ -43,23 +44,50 @@ std::string FindRecorder() {
 }
 
 std::optional<fs::path> AskForFolder() {
+    static std::string lastFolder;
+    const auto getStart = [] {
+        const std::lock_guard guard(lock);
+        return lastFolder.empty() ? platform::DrivePath(QDir::homePath().toStdString()) : lastFolder;
+    };
     const auto folder = platform::ShowFileDialog({.kind = platform::FileDialogKind::Folder,
                                                   .title = "There is no CD recorder. Folder for the image of the CD",
-                                                  .start = platform::DrivePath(QDir::homePath().toStdString())});
-    return folder ? std::optional(platform::NativePath(*folder)) : std::nullopt;
+                                                  .start = getStart()});
+    if (!folder)
+        return std::nullopt;
+    const std::lock_guard guard(lock);
+    lastFolder = *folder;
+    return platform::NativePath(*folder);
 }
 
-void NoteWrittenImage(const fs::path& image) {
+// What a patient ID holds comes from outside.
+std::string GetImageName(std::string patientId) {
+    std::erase_if(patientId, [](char letter) {
+        return !(letter >= '0' && letter <= '9') && !(letter >= 'A' && letter <= 'Z') &&
+               !(letter >= 'a' && letter <= 'z') && letter != '-';
+    });
+    return volumeName + (patientId.empty() ? "" : "-" + patientId.substr(0, 64));
+}
+
+void NoteWritten(const DiscListing& listing, const fs::path& image) {
+    std::string patients;
+    for (const auto& patient : listing.patients)
+        patients += (patients.empty() ? "" : "; ") + patient;
+    const int all = listing.images + listing.unlistedImages;
     const std::lock_guard guard(lock);
-    writtenImage = image;
+    written = "The CD of " + patients + " has been written" + (image.empty() ? "" : " to " + image.string()) + ".";
+    if (listing.unlistedImages > 0)
+        written += "\nOnly " + std::to_string(listing.images) + " of " + std::to_string(all) +
+                   " images are listed. Viewers may not show the others.";
+    else if (all > 0)
+        written += all == 1 ? "\nIts image is listed." : "\nAll " + std::to_string(all) + " images are listed.";
 }
 
 // An empty file, which nobody else takes for his: several workstations may write into the folder at the same moment.
 // Empty when none can be made there.
-fs::path CreateImage(const fs::path& folder, std::string& reason) {
+fs::path CreateImage(const fs::path& folder, const std::string& name, std::string& reason) {
     for (int number = 1;; ++number) {
         const std::string suffix = number > 1 ? "-" + std::to_string(number) : "";
-        const fs::path image = folder / (volumeName + suffix + ".iso");
+        const fs::path image = folder / (name + suffix + ".iso");
         QFile file(QString::fromStdString(image.string()));
         if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
             return image;
@@ -107,12 +135,12 @@ bool Write(const fs::path& folder, const std::string& recorder, std::string& rea
     return result == 0;
 }
 
-bool WriteImage(const fs::path& folder, const fs::path& destination, std::string& reason) {
-    const fs::path image = CreateImage(destination, reason);
+bool WriteImage(const fs::path& folder, const DiscListing& listing, const fs::path& destination, std::string& reason) {
+    const fs::path image = CreateImage(destination, GetImageName(listing.patientId), reason);
     if (image.empty())
         return false;
     if (Write(folder, "stdio:" + image.string(), reason)) {
-        NoteWrittenImage(image);
+        NoteWritten(listing, image);
         return true;
     }
     std::error_code ignored;
@@ -122,25 +150,26 @@ bool WriteImage(const fs::path& folder, const fs::path& destination, std::string
 
 } // namespace
 
-bool WriteDisc(const fs::path& folder) {
+bool WriteDisc(const fs::path& folder, const DiscListing& listing) {
     std::string reason;
-    NoteWrittenImage({});
     if (const std::string recorder = FindRecorder(); !recorder.empty()) {
-        if (WaitForEmptyDisc(recorder) && Write(folder, recorder, reason))
+        if (WaitForEmptyDisc(recorder) && Write(folder, recorder, reason)) {
+            NoteWritten(listing, {});
             return true;
+        }
     } else if (const auto destination = AskForFolder(); !destination) {
         ShowMessage(DiscMessage::NoRecorder);
         return false;
-    } else if (WriteImage(folder, *destination, reason)) {
+    } else if (WriteImage(folder, listing, *destination, reason)) {
         return true;
     }
     ShowMessage(DiscMessage::BurningFailed, reason);
     return false;
 }
 
-fs::path GetWrittenImage() {
+std::string DescribeWrittenDisc() {
     const std::lock_guard guard(lock);
-    return writtenImage;
+    return written;
 }
 
 void StopWritingDisc() {

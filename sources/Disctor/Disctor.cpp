@@ -28,10 +28,15 @@ int Answer(const std::function<bool()>& work) {
 
 bool CreateSessionFile(const DiscSession& session) {
     std::ofstream file(session.GetFile());
+    const bool isCreated = file.is_open();
     file << session.GetFolder().filename().string() << "\r\n0\r\n" << std::flush;
     if (file)
         return true;
-    ShowMessage(DiscMessage::CannotCreateSessionFile);
+    session.Remove();
+    if (isCreated)
+        ShowMessage(DiscMessage::NoRoom, session.GetFolder().parent_path().string());
+    else
+        ShowMessage(DiscMessage::CannotCreateSessionFile);
     return false;
 }
 
@@ -53,7 +58,9 @@ bool ReadSessionFile(const DiscSession& session) {
 bool MakeFolder(const fs::path& folder, DiscMessage failure) {
     std::error_code error;
     fs::create_directories(folder, error);
-    if (error)
+    if (error == std::errc::no_space_on_device)
+        ShowMessage(DiscMessage::NoRoom, folder.parent_path().string());
+    else if (error)
         ShowMessage(failure);
     return !error;
 }
@@ -80,19 +87,17 @@ bool BeginSession(std::int32_t& number) {
 bool Burn(const DiscSession& session, bool endsSession) {
     if (!ReadSessionFile(session))
         return false;
-    std::vector<fs::path> leftOut;
-    if (!BuildSessionDicomDir(session.GetDicomFolder(), session.GetFolder(), &leftOut)) {
+    const auto listing = BuildSessionDicomDir(session.GetDicomFolder(), session.GetFolder());
+    if (!listing) {
         ShowMessage(DiscMessage::CopyFailed, "DICOMDIR");
         return false;
     }
-    if (!WriteDisc(session.GetFolder()))
+    if (!WriteDisc(session.GetFolder(), *listing))
         return false;
     if (!endsSession)
         session.Empty();
     else if (const std::error_code error = session.Remove())
         ReportRemoveFailure(session.GetFolder().string(), error);
-    if (!leftOut.empty())
-        ReportLeftOut(leftOut);
     return true;
 }
 

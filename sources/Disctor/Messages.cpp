@@ -36,6 +36,8 @@ std::string GetText(DiscMessage message) {
         return "Cannot remove file/directory %s, general error";
     case DiscMessage::UnknownFormat:
         return "The second disc format is not implemented";
+    case DiscMessage::NoRoom:
+        return "No room in %s";
     }
     return {};
 }
@@ -56,15 +58,4 @@ void ReportRemoveFailure(const std::string& path, const std::error_code& error) 
                 : isReadOnly                                    ? DiscMessage::CannotRemoveReadOnly
                                                                 : DiscMessage::CannotRemove,
                 path);
-}
-
-void ReportLeftOut(const std::vector<std::filesystem::path>& files) {
-    constexpr std::size_t mostNames = 5;
-    std::string text = "The CD has files that its DICOMDIR cannot list, so that viewers may not show them.\n"
-                       "They are in its folder DICOM:";
-    for (std::size_t index = 0; index < std::min(mostNames, files.size()); ++index)
-        text += "\n" + files[index].filename().string();
-    if (files.size() > mostNames)
-        text += "\nand " + std::to_string(files.size() - mostNames) + " others";
-    platform::ShowMessageBox(text);
 }

@@ -1,9 +1,7 @@
 #pragma once
 
-#include <filesystem>
 #include <string>
 #include <system_error>
-#include <vector>
 
 enum class DiscMessage {
     NoTemporaryDirectory = 1,
@@ -20,13 +18,11 @@ enum class DiscMessage {
     CannotRemoveReadOnly = 14,
     CannotRemoveNotFound = 15,
     CannotRemove = 16,
-    UnknownFormat = 17
+    UnknownFormat = 17,
+    NoRoom = 18
 };
 
 // The value stands in place of the text's mark.
 void ShowMessage(DiscMessage message, const std::string& value = {});
 
 void ReportRemoveFailure(const std::string& path, const std::error_code& error);
-
-// Files that are on the disc, but not in its DICOMDIR.
-void ReportLeftOut(const std::vector<std::filesystem::path>& files);

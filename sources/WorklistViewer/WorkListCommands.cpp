@@ -67,8 +67,7 @@ void WorkListCommands::OnUpdateAddComment(platform::CommandState& state) {
 }
 
 void WorkListCommands::OnCopyToCd() {
-    disc.CopyToCD(document.GetCurrentWorkList().GetSelectedImageElements(),
-                  *document.GetPACSProfileManager().GetSelectedProfile());
+    disc.CopyToCD(document.GetCurrentWorkList(), *document.GetPACSProfileManager().GetSelectedProfile());
 }
 
 // Not before the archive has told all images of what is selected, so that the disc is whole.

@@ -58,7 +58,7 @@ protected:
         samples::Save(dataset, disc / "DICOM" / name);
     }
 
-    bool Build() const { return BuildSessionDicomDir(disc / "DICOM", disc); }
+    bool Build() const { return BuildSessionDicomDir(disc / "DICOM", disc).has_value(); }
 
     // What the records of this type say.
     std::vector<std::string> ReadRecords(const std::string& type, const DcmTagKey& tag) const {

@@ -1,6 +1,7 @@
 #include "Disctor/Disctor.h"
 
 #include "Disctor/DiscSession.h"
+#include "Disctor/DiscWriter.h"
 #include "Disctor/WrittenDisc.h"
 #include "Platform/System/NativePath.h"
 #include "Support/FullDisk.h"
@@ -24,6 +25,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Pair;
+using testing::StartsWith;
 
 class DisctorTest : public testing::Test {
 protected:
@@ -103,42 +105,31 @@ TEST_F(DisctorTest, KeepsWhatCouldNotBeWritten) {
     UseRecorder("");
     test::ScriptedFileDialogs dialogs({folder.string()});
     EXPECT_EQ(BurnCDNow(session, 1), 1);
-    EXPECT_THAT(ReadDisc(folder / "LUMEDRA.iso", folder / "read"), ElementsAre(Pair("P1", 1)));
+    EXPECT_THAT(ReadDisc(folder / "LUMEDRA-P1.iso", folder / "read"), ElementsAre(Pair("P1", 1)));
 }
 
 TEST_F(DisctorTest, TwoDiscsThatAreSavedInOneFolderAtTheSameMomentAreTwoFiles) {
     constexpr int discs = 2;
     test::ScriptedFileDialogs dialogs({folder.string(), folder.string()});
     std::vector<std::future<int>> results;
-    for (int patient = 1; patient <= discs; ++patient) {
+    for (int number = 1; number <= discs; ++number) {
         const std::int32_t session = Begin();
-        AddFileToCD(session, MakeImage("IM000001", patient).c_str(), 0);
+        AddFileToCD(session, MakeImage("IM000001").c_str(), 0);
         results.push_back(std::async(std::launch::async, BurnCDNow, session, 1));
     }
     for (auto& result : results) {
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return result.wait_for(0s) == std::future_status::ready; }));
         EXPECT_EQ(result.get(), 1);
     }
-    auto patients = ReadDisc(folder / "LUMEDRA.iso", folder / "read");
-    patients.merge(ReadDisc(folder / "LUMEDRA-2.iso", folder / "read"));
-    EXPECT_THAT(patients, ElementsAre(Pair("P1", 1), Pair("P2", 1)));
+    for (const char* const file : {"LUMEDRA-P1.iso", "LUMEDRA-P1-2.iso"})
+        EXPECT_THAT(ReadDisc(folder / file, folder / "read"), ElementsAre(Pair("P1", 1)));
 }
 
-TEST_F(DisctorTest, FindsDiscsOfEarlierVersionsAndNoneOfOtherWorkstations) {
-    UseRecorder("stdio:" + image.string());
+TEST_F(DisctorTest, FindsNoDiscsOfOtherWorkstations) {
     const fs::path shared = platform::NativePath("C:\\temp");
-    const std::int32_t earlier = Begin();
-    AddFileToCD(earlier, MakeImage("IM000001").c_str(), 0);
-    const DiscSession disc(earlier);
-    for (const fs::path& path : {disc.GetFolder(), disc.GetFile()})
-        fs::rename(path, shared / path.filename());
-    Begin();
-    fs::rename(disc.GetFolder().parent_path(), shared / "another workstation");
-
-    EXPECT_THAT(DiscSession::FindAll(), ElementsAre(earlier));
-    EXPECT_EQ(BurnCDNow(earlier, 1), 1);
-    EXPECT_THAT(ReadDisc(image, folder / "read"), ElementsAre(Pair("P1", 1)));
-    EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
+    fs::rename(DiscSession(Begin()).GetFolder().parent_path(), shared / "another workstation");
+    const std::int32_t own = Begin();
+    EXPECT_THAT(DiscSession::FindAll(), ElementsAre(own));
     fs::remove_all(shared / "another workstation");
 }
 
@@ -156,13 +147,41 @@ TEST_F(DisctorTest, GoesOnWithAnotherDiscWhenOneIsFull) {
     EXPECT_EQ(AddFileToCD(session, (folder / "TOOLARGE").c_str(), 0), 0);
     EXPECT_EQ(disc.GetSize(), DiscSession::capacity) << "no disc was written for it";
 
-    test::ScriptedMessageBoxes boxes({platform::IDOK});
     EXPECT_EQ(AddFileToCD(session, MakeImage("IM000002", 2).c_str(), 0), 1);
-    EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("DICOMDIR cannot list"))) << "LARGE";
+    EXPECT_THAT(DescribeWrittenDisc(), HasSubstr("Only 1 of 2 images are listed.")) << "LARGE";
     EXPECT_EQ(disc.GetDicomFiles().size(), 1u);
     UseRecorder("stdio:" + image.string());
     EXPECT_EQ(BurnCDNow(session, 1), 1);
     EXPECT_THAT(ReadDisc(image, folder / "read"), ElementsAre(Pair("P2", 1)));
+}
+
+// Scanners keep data of their own among the images.
+TEST_F(DisctorTest, TellsWhoseDiscItIsAndThatAllImagesAreListed) {
+    test::ScriptedFileDialogs dialogs({folder.string()});
+    const std::int32_t session = Begin();
+    for (const bool isPicture : {true, false}) {
+        const auto image = samples::CrThorax({.patient = {.id = "../P 1-a", .name = "Doe^John"}, .matrix = 16}).at(0)();
+        if (!isPicture) {
+            image->putAndInsertString(DCM_SOPClassUID, "1.2.3.4");
+            image->findAndDeleteElement(DCM_Rows);
+        }
+        samples::Save(*image, folder / "IM000001");
+        EXPECT_EQ(AddFileToCD(session, (folder / "IM000001").c_str(), 0), 1);
+    }
+    EXPECT_EQ(BurnCDNow(session, 1), 1);
+    EXPECT_EQ(DescribeWrittenDisc(), "The CD of Doe, John (../P 1-a) has been written to " +
+                                         (folder / "LUMEDRA-P1-a.iso").string() + ".\nIts image is listed.");
+}
+
+TEST_F(DisctorTest, TellsThatTheDiskHasNoRoomForADisc) {
+    const test::ScriptedMessageBoxes boxes{platform::IDOK};
+    std::int32_t session = 0;
+    {
+        const test::FullDisk fullDisk;
+        EXPECT_EQ(RetrieveSessionSettings(&session, 0), 0);
+    }
+    EXPECT_THAT(boxes.Texts(), ElementsAre(StartsWith("No room in /")));
+    EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
 }
 
 TEST_F(DisctorTest, RefusesSessionsThatItCannotRead) {

@@ -7,10 +7,7 @@
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
 
-#include <chrono>
 #include <set>
-
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -73,8 +70,8 @@ DMDicomTreeElement* FindStudy(const DMWorkList& workList, const std::string& uid
     return nullptr;
 }
 
-ChosenAnew ListAnew(const DMWorkList& workList, const DMArchiveLocation& archive) {
-    const auto end = std::chrono::steady_clock::now() + 5s;
+ChosenAnew ListAnew(const DMWorkList& workList, const DMArchiveLocation& archive, std::chrono::seconds limit) {
+    const auto end = std::chrono::steady_clock::now() + limit;
     const auto chosen = workList.GetSelectedStudies();
     std::string uids;
     for (const auto* const study : chosen)

@@ -1,8 +1,10 @@
 #include "WorklistViewer/Discs/DiscDialogs.h"
 
 #include "Disctor/DiscWriter.h"
+#include "LumedraGUI/Dialogs/Archives/DMSelectDataBaseLocationDialog.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
+#include "Platform/Windows/FrameWindow.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "Platform/Windows/UserWait.h"
 
@@ -38,10 +40,19 @@ bool LetUserWaitFor(const std::function<std::string()>& getText,
     return end.get();
 }
 
-// Beside the image of this CD may lie another patient's.
-void ShowWritten(const std::string& disc) {
-    const auto image = GetWrittenImage();
-    Show(disc + " has been written" + (image.empty() ? "" : " to " + image.string()) + ".");
+LeftDisc AskAboutLeftDisc(const std::string& patients, const std::string& day) {
+    const std::vector<std::string> choices{"Add these images to it", "Write it as it is, and copy nothing now",
+                                           "Remove it, and begin another CD"};
+    DMSelectDataBaseLocationDialog dialog("Copy to CD",
+                                          "A CD of " + patients + ", filled on " + day + ", has not been written.",
+                                          choices, choices[1], platform::GetWindowInUse());
+    if (dialog.DoModal() != platform::IDOK)
+        return LeftDisc::Keep;
+    return static_cast<LeftDisc>(std::ranges::find(choices, dialog.GetChosenName()) - choices.begin());
+}
+
+void ShowWritten() {
+    Show(DescribeWrittenDisc());
 }
 
 void ShowFailure() {

@@ -13,6 +13,10 @@ void Show(const std::string& text);
 bool LetUserWaitFor(const std::function<std::string()>& getText,
                     const std::function<bool(const std::stop_token&)>& work);
 
+// What becomes of a disc that was left from before.
+enum class LeftDisc { Use, Burn, Remove, Keep };
+LeftDisc AskAboutLeftDisc(const std::string& patients, const std::string& day);
+
 // Of the disc that was written last, or could not be.
-void ShowWritten(const std::string& disc);
+void ShowWritten();
 void ShowFailure();

@@ -1,46 +1,62 @@
 #pragma once
 
 #include "Disctor/DiscSession.h"
-#include "Platform/Windows/WeakPointer.h"
-#include "WorklistViewer/Discs/StoredMarks.h"
+#include "LumedraDataModel/Operations/ArchiveOperations.h"
+#include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
+#include "StudyDataModel/Searches/DMArchiveLocation.h"
 
-#include <cstdint>
+#include <atomic>
+#include <cstddef>
+#include <filesystem>
 #include <functional>
-#include <memory>
 #include <set>
+#include <span>
 #include <stop_token>
 #include <string>
-#include <utility>
 #include <vector>
 
 class DMDataset;
 class DMImage;
-class DiscContent;
 
-// Puts images on a disc. When it is full, it is written, and the others go on the next one.
+// Loads images from their archive, puts them on a disc and deletes them from their work list, which nobody else uses.
 class DiscFiller {
 public:
-    using Images = std::vector<std::pair<std::string, platform::WeakPointer<DMImage>>>; // with their UIDs
-    using WriteDisc = std::function<bool(const DiscContent&)>; // false when that fails, or the user does not want it
+    using WriteDisc = std::function<bool()>; // false when the others are not to go on the next one
 
-    // Gives the images the marks that were stored since they were loaded. Adds to the UIDs of what has been copied.
-    DiscFiller(const DiscSession& disc, const StoredMarks& marks, std::set<std::string>& copied,
-               WriteDisc writeFullDisc)
-        : disc(disc), marks(marks), copied(copied), writeFullDisc(std::move(writeFullDisc)) {}
+    // A full disc is written, not on the user-interface thread.
+    DiscFiller(const DiscSession& disc, ArchiveOperations& operations, const DMPACSProfile& profile,
+               WriteDisc writeFullDisc);
 
-    // They take the place of the same images on this disc. False when it has to stop, so that the disc is not whole.
-    // What is too large for any disc is told and left out.
-    bool Add(const Images& images);
+    // They take the place of the same images on this disc. False when it has to stop.
+    bool Add(std::vector<DMImage*> images);
+    void RemoveAdded() const; // so that the disc is as it was
+
+    // "3 of 4 images are missing.", and whom images name who is not their patient. Empty when all is well.
+    std::string DescribeDoubts() const;
 
 private:
-    void RemoveFormer(const std::set<std::string>& uids, const std::stop_token& stop);
-    std::unique_ptr<DMDataset> Copy(DMImage& image, const std::string& uid) const;
-    bool BeginStudy(const std::string& study, std::uintmax_t size);
-    bool ProvideRoom(const std::string& study, std::uintmax_t size);
-    bool AddImage(const DMDataset& image, const std::string& uid, const std::string& name);
+    struct LoadedImage {
+        std::string name; // on the disc
+        DMDataset* dataset;
+    };
+    using Images = std::span<DMImage* const>;
+
+    bool AddAll(Images images, std::atomic<std::size_t>& count, const std::stop_token& stop);
+    std::vector<LoadedImage> Load(Images images, const std::stop_token& stop);
+    LoadedImage Check(DMImage& image);
+    bool AddImage(const LoadedImage& image);
+    bool WriteFullDisc();
+    void RemoveFormer();
 
     const DiscSession disc;
-    const StoredMarks& marks;
-    std::set<std::string>& copied;
-    const WriteDisc writeFullDisc; // not on the user-interface thread
+    const ArchiveOperations::Observer observer;
+    DMArchiveLocation location; // sends images in full quality
+    DMPACSProfile profile;
+    const WriteDisc writeFullDisc;
+
+    std::vector<std::filesystem::path> former; // what was on the disc before
+    std::set<std::string> added;               // UIDs
+    std::size_t total = 0, missing = 0;
+    std::string failure;              // why the first one is missing
+    std::set<std::string> otherNames; // in images
 };

@@ -43,7 +43,7 @@ bool AddFiles(const DiscSession& disc, const std::string& folder) {
 } // namespace
 
 bool AddViewer(const DiscSession& disc) {
-    return !Ask(platform::LoadString(wantsViewer)) ||
+    return !Ask(platform::LoadString(wantsViewer), true) ||
            AddFiles(disc, QCoreApplication::applicationDirPath().toStdString()) ||
            Ask(platform::LoadString(wantsNoViewer));
 }

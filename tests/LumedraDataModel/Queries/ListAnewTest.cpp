@@ -79,6 +79,18 @@ TEST_F(ListAnewTest, LeavesImagesThatWereChosenAsTheyAreListed) {
     EXPECT_THAT(list.GetSelectedImageElements(), SizeIs(chosen));
 }
 
+TEST(ListAnew, TellsWhatADiscHas) {
+    const auto disc = samples::Save({samples::CtThorax({.matrix = 16, .images = 4})}, test::SandboxFolder() / "disc");
+    ASSERT_EQ(test::ServerProcess({"dcmmkdir", "+r", "1", "2", "3", "4", "5"}, disc).WaitForEnd(), 0);
+    const DMArchiveLocation location("Disc", disc.string(), false);
+    Workstation workstation;
+    workstation.UseArchive(location);
+    ASSERT_TRUE(workstation.QueryProfile("Local All Archive"));
+    const ChosenAnew present = ListAnew(workstation.GetDocument().GetWorkList(), location);
+    ASSERT_TRUE(present.workList);
+    EXPECT_THAT(present.workList->GetImages(), SizeIs(5));
+}
+
 TEST_F(ListAnewTest, DoesNotShowAStudyThatIsAnotherPatientsByNow) {
     samples::Images corrected;
     for (const auto& make : slices)
