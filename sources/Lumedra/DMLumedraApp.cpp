@@ -8,7 +8,6 @@
 #include "Lumedra/ImageCommands.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
-#include "LumedraDataModel/Operations/CopiedStudies.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/DocumentSettings.h"
@@ -234,7 +233,6 @@ int DMLumedraApp::Run() {
             ShowMissedMessages();
             TellUnconfirmedDocuments();
             TellUnfinishedChanges();
-            TellUnfinishedCopies();
         });
         exitCode = isEnding ? 0 : application.Run();
     });

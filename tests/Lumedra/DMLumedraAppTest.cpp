@@ -761,7 +761,7 @@ TEST_F(DMLumedraAppTest, OperationsThatRunAtOnceTellTheirOwnResults) {
     });
     EXPECT_THAT(answers.Texts(),
                 UnorderedElementsAre(HasSubstr("Successful Loading Images  (4/6)"),
-                                     AllOf(StartsWith("Able, Anna ("), HasSubstr("Completed (6/6) copying images"))));
+                                     AllOf(StartsWith("Able, Anna ("), HasSubstr("6 of 6 images copied."))));
 }
 
 TEST_F(DMLumedraAppTest, SurvivesAllButALackOfMemory) {

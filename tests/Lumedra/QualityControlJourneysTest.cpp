@@ -2,7 +2,6 @@
 #include "ImageViewer/Views/DMFrameView.h"
 #include "Lumedra/ProgramTest.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/Operations/CopiedStudies.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -594,23 +593,6 @@ TEST_F(QualityControlJourneys, ADiscsPatientKeepsHerLettersThoughTheDirectoryDoe
     EXPECT_THAT(Ask("STUDY", {tag::PatientID, tag::PatientName}), Contains("OTHER Иванова^Анна"));
 }
 
-TEST_F(QualityControlJourneys, ImagesThatComeBeforeOrWhileTheirStudyIsCopiedAreNotForgotten) {
-    const test::PracticeArchive other;
-    const auto study = samples::Save({samples::CtThorax({.patient = anna, .matrix = 16, .images = 5})},
-                                     test::SandboxFolder() / "whole-study");
-    Work([&] {
-        AddArchive(other);
-        Choose("Hansen, Anna");
-        Send(study);
-        const auto sendMore = [&] {
-            Send(samples::Save({samples::CtThorax({.patient = anna, .matrix = 16, .images = 8})},
-                               test::SandboxFolder() / "more-images"));
-        };
-        EXPECT_THAT(CopyToArchive(IDOK, sendMore),
-                    AllOf(HasSubstr("Completed (4/4)"), HasSubstr("\n5 images of Hansen, Anna (A1)")));
-    });
-}
-
 TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereOnlyOnRequest) {
     const samples::Patient olga{.id = "A1", .name = "Olsen^Olga", .birthDate = "19800101"};
     test::PracticeArchive other(
@@ -622,64 +604,22 @@ TEST_F(QualityControlJourneys, ImagesAreCopiedUnderAnIdThatIsSomebodyElsesThereO
     Work([&] {
         AddArchive(other);
         Choose("Berg, Bo");
-        EXPECT_THAT(CopyToArchive(IDOK), AllOf(HasSubstr("Completed (2/2)"), Not(HasSubstr("before"))));
-        other.Order("forget");
-        EXPECT_THAT(CopyToArchive(platform::IDNO), HasSubstr("has 2 of these 2 images already"));
-        EXPECT_THAT(other.Seen("store"), IsEmpty()) << "there are no others";
+        EXPECT_THAT(CopyToArchive(IDOK), HasSubstr("2 of 2 images copied."));
+        EXPECT_THAT(CopyToArchive(IDOK), HasSubstr("2 of 2 images copied.")) << "the same patient";
         list(tag::PatientBirthDate, "20010203");
-        EXPECT_THAT(CopyToArchive(platform::IDNO),
-                    AllOf(HasSubstr("has other data"), HasSubstr("1971"), HasSubstr("2001")));
+        EXPECT_THAT(CopyToArchive(platform::IDNO), HasSubstr("somebody else:\nBerg, Bo, born 02-04-1971"));
         Choose("Hansen, Anna");
-        EXPECT_THAT(CopyToArchive(platform::IDNO),
-                    AllOf(HasSubstr("somebody else"), HasSubstr("Olsen, Olga"), HasSubstr("Hansen, Anna")));
+        EXPECT_THAT(CopyToArchive(platform::IDNO), HasSubstr("somebody else:\nOlsen, Olga"));
         list(tag::PatientName, "^"); // as archives do that cannot write her letters
-        EXPECT_THAT(CopyToArchive(platform::IDNO), AllOf(HasSubstr("Olsen, Olga"), HasSubstr("(name unknown)")));
+        EXPECT_THAT(CopyToArchive(platform::IDNO), HasSubstr("Olsen, Olga"));
         other.Order("fault find status 0xC000");
-        EXPECT_THAT(CopyToArchive(platform::IDNO), HasSubstr("does not tell"));
+        EXPECT_THAT(CopyToArchive(IDOK), HasSubstr("does not answer"));
         other.Stop();
-        EXPECT_THAT(CopyToArchive(platform::IDNO), HasSubstr("does not tell"));
+        EXPECT_THAT(CopyToArchive(IDOK), HasSubstr("does not answer"));
         other.Restart();
-        archive.Restart(); // which ends the connections that are open
-        archive.Order("fault association refuse");
-        {
-            const ScriptedDialogs user({Click(IDOK)});
-            const ScriptedMessageBoxes boxes{platform::IDNO};
-            Execute(command::CopyToArchive);
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 1; }));
-            EXPECT_THAT(boxes.Texts(),
-                        ElementsAre(AllOf(HasSubstr("Olsen, Olga"), HasSubstr("does not tell whether"))));
-        }
-        archive.Order("clear");
     });
     EXPECT_THAT(AskArchive(other, "STUDY", {tag::PatientID, tag::PatientName}),
                 UnorderedElementsAre("A1 Olsen^Olga", "B1 Berg^Bo"));
-}
-
-// Each hospital has its own numbers. Her earlier study was copied before, and has got those of the other one.
-TEST_F(QualityControlJourneys, WhoCopiesHearsThatHisPatientHasAnotherIdThereAndSomebodyElseTheAccessionNumber) {
-    const samples::Examination earlier{.patient = anna, .number = 2, .date = "20230110", .matrix = 16};
-    const samples::Patient olga{.id = "O1", .name = "Olsen^Olga", .birthDate = "19800101"};
-    const auto folder = samples::Save({samples::CrThorax(earlier), samples::CrThorax({.patient = olga, .matrix = 16})},
-                                      test::SandboxFolder() / "there");
-    const auto modify = [&](const std::string& value, const char* first, const char* second) {
-        EXPECT_EQ(test::ServerProcess({"dcmodify", "-nb", "-m", value, first, second}, folder).WaitForEnd(), 0);
-    };
-    modify("PatientID=H1", "1", "2");
-    modify("PatientName=Olsen^Anna", "1", "2"); // she has married
-    const std::string number = Ask("STUDY", {tag::AccessionNumber}).at(0);
-    modify("AccessionNumber=" + number, "3", "4");
-    test::PracticeArchive other({.objects = {folder}});
-    Work([&] {
-        AddArchive(other);
-        Send(samples::Save({samples::CrThorax(earlier)}, test::SandboxFolder() / "earlier"));
-        Choose("Hansen, Anna");
-        EXPECT_THAT(
-            CopyToArchive(platform::IDNO),
-            AllOf(HasSubstr("another study of this patient has another patient ID.\nThere: Olsen, Anna, born "
-                            "15-03-1960, ID H1\n"
-                            "Here: Hansen, Anna, born 15-03-1960, ID A1"),
-                  HasSubstr("accession number " + number + " belongs to another patient.\nThere: Olsen, Olga")));
-    });
 }
 
 class CorrectedCopy : public QualityControlJourneys, public WithParamInterface<const char*> {};
@@ -703,176 +643,25 @@ TEST_P(CorrectedCopy, IsTakenBackOnlyOnRequest) {
     Work([&] {
         AddArchive(other);
         Choose("Berg, Bo");
-        EXPECT_THAT(CopyToArchive(platform::IDNO),
-                    AllOf(HasSubstr(name + ", " + firstName), HasSubstr("P1"), HasSubstr("B1")));
+        EXPECT_THAT(CopyToArchive(platform::IDNO), AllOf(HasSubstr(name + ", " + firstName), HasSubstr("P1")));
         EXPECT_THAT(owners(), ElementsAre("P1 " + name + "^" + firstName));
 
-        other.Order("fault store status 0"); // as archives do that keep what they have
-        const ScriptedDialogs user({Click(IDOK)});
-        const ScriptedMessageBoxes boxes{platform::IDYES, platform::IDYES, IDOK};
-        Execute(command::CopyToArchive);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 3; }));
-        EXPECT_THAT(boxes.Texts().at(1),
-                    AllOf(HasSubstr("may lose there what was measured"), HasSubstr("corrected here since"),
-                          HasSubstr("with the patient to whom they belong there")));
-        EXPECT_THAT(boxes.Texts().back(), AllOf(HasSubstr("has kept"), HasSubstr("There: " + name + ", " + firstName)));
-    });
-}
-
-TEST_F(QualityControlJourneys, ACopyTakesImagesFromThePatientTheyWereMovedToOnlyOnRequest) {
-    const auto folder =
-        samples::Save({samples::CrThorax({.patient = bo, .matrix = 16})}, test::SandboxFolder() / "moved");
-    ASSERT_EQ(test::ServerProcess({"dcmodify", "-nb", "-m", "PatientName=Vik^Per", "-m", "PatientID=P1", "-m",
-                                   "StudyInstanceUID=1.2.3", "2"},
-                                  folder)
-                  .WaitForEnd(),
-              0);
-    test::PracticeArchive other({.objects = {folder}});
-    Work([&] {
-        AddArchive(other);
-        Choose("Berg, Bo");
-        EXPECT_THAT(CopyToArchive(platform::IDNO),
-                    AllOf(HasSubstr("may lose images by this copy: 1\nThere: Vik, Per"), HasSubstr("Here: Berg, Bo")));
-    });
-    EXPECT_THAT(AskArchive(other, "IMAGE", {tag::PatientID, tag::PatientName}),
-                UnorderedElementsAre("B1 Berg^Bo", "P1 Vik^Per"));
-}
-
-TEST_F(QualityControlJourneys, WhoCopiesOnlyWhatIsMissingIsNotSentToLookForLostMeasurements) {
-    samples::Images first = samples::CrThorax({.patient = bo, .matrix = 16});
-    first.pop_back();
-    test::PracticeArchive other({.objects = {samples::Save({first}, test::SandboxFolder() / "first")}});
-    Work([&] {
-        AddArchive(other);
-        Choose("Berg, Bo");
-        for (const bool copiesAll : {false, true}) {
-            const ScriptedDialogs user({Click(IDOK)});
-            const ScriptedMessageBoxes boxes{copiesAll ? platform::IDYES : platform::IDNO, IDOK};
-            Execute(command::CopyToArchive);
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
-            EXPECT_THAT(boxes.Texts().back(), HasSubstr(copiesAll ? "Completed (2/2)" : "Completed (1/1)"));
-            EXPECT_EQ(boxes.Texts().back().find("look whether") != std::string::npos, copiesAll);
-        }
-    });
-}
-
-// Such as an emergency who has got his name while the scanner went on.
-TEST_F(QualityControlJourneys, AStudyUnderTwoNamesIsCopiedOnlyOnRequest) {
-    test::PracticeArchive other;
-    const auto late = samples::Save({samples::CtThorax({.patient = anna, .matrix = 16, .images = 4})},
-                                    test::SandboxFolder() / "late");
-    EXPECT_EQ(
-        test::ServerProcess({"dcmodify", "-nb", "-m", "PatientName=Unknown", "-m", "PatientBirthDate=", "4"}, late)
-            .WaitForEnd(),
-        0);
-    test::ServerProcess scanner(
-        {"storescu", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), late / "4"});
-    EXPECT_EQ(scanner.WaitForEnd(), 0);
-    Work([&] {
-        AddArchive(other);
-        Choose("Hansen, Anna");
-        EXPECT_THAT(CopyToArchive(platform::IDNO), HasSubstr("Hansen, Anna, born 15-03-1960, ID A1; Unknown, ID A1"));
-    });
-    EXPECT_THAT(other.Seen("store"), IsEmpty());
-}
-
-// Orthanc keeps an image in the study that it was moved from, too, and sends that of each study.
-TEST_F(QualityControlJourneys, WhoCopiesHearsWhoElseHasTheImagesInTheOtherArchive) {
-    const auto folder =
-        samples::Save({samples::CrThorax({.patient = bo, .matrix = 16})}, test::SandboxFolder() / "former");
-    ASSERT_EQ(test::ServerProcess({"dcmodify", "-nb", "-m", "PatientName=Vik^Per", "-m", "PatientID=P1", "-m",
-                                   "StudyInstanceUID=1.2.3", "-m", "SeriesInstanceUID=1.2.4", "1", "2"},
-                                  folder)
-                  .WaitForEnd(),
-              0);
-    const auto copy = [&] {
         const ScriptedDialogs user({Click(IDOK)});
         const ScriptedMessageBoxes boxes{platform::IDYES, IDOK};
         Execute(command::CopyToArchive);
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
-        return boxes.Texts();
-    };
-    const auto perToo = HasSubstr("another study has 2 of these images, too: Vik, Per");
-    const test::ForeignArchive orthanc(test::ForeignArchive::Maker::Orthanc,
-                                       {{"XQZAE", 3000}, {"ARCHIVE", archive.Port()}}, folder);
-    Work([&] {
-        archive.Order("peer PEER 127.0.0.1:" + std::to_string(orthanc.Port()));
-        const DMArchiveLocation location("Orthanc", "127.0.0.1", orthanc.AeTitle(), orthanc.Port(),
-                                         ArchiveLocationType::Archive, "", false, 0);
-        auto& locations = document->GetArchiveLocations();
-        locations.UpdateArchiveLocation(location, location);
-        Choose("Berg, Bo");
-        EXPECT_THAT(copy(), ElementsAre(HasSubstr("may lose images"), AllOf(HasSubstr("Completed (2/2)"), perToo)));
-
-        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
-        profile.SetArchiveLocation(locations.FindArchiveLocation("Orthanc"));
-        profile.SetSearchFilter(nullptr);
-        ClickProfile(*window, 0);
-        Choose("Vik, Per");
-        Choose("Berg, Bo");
-        EXPECT_THAT(CopyToArchive(platform::IDNO),
-                    AllOf(HasSubstr("In Orthanc another study has"), perToo, HasSubstr("copied with them")));
+        EXPECT_THAT(boxes.Texts().back(), HasSubstr("2 of 2 images copied."));
     });
 }
 
-// The device has begun its numbers anew.
-TEST_F(QualityControlJourneys, WhoCopiesTwoStudiesHearsThatOneLosesAnImageWhoseUidTheOtherHasToo) {
-    const samples::Patient jan{.id = "J1", .name = "Doppel^Jan"};
-    const auto former = samples::CrThorax({.patient = jan, .matrix = 16}).front(),
-               latter = samples::CrThorax({.patient = jan, .number = 2, .date = "20250110", .matrix = 16}).front();
-    const auto uid = [&] {
-        OFString value;
-        former()->findAndGetOFString(DCM_SOPInstanceUID, value);
-        return value;
-    }();
-    const auto twin = [&] {
-        auto image = latter();
-        image->putAndInsertOFStringArray(DCM_SOPInstanceUID, uid);
-        return image;
-    };
-    const test::ForeignArchive orthanc(test::ForeignArchive::Maker::Orthanc,
-                                       {{"XQZAE", 3000}, {"ARCHIVE", archive.Port()}},
-                                       samples::Save({{former, twin}}, test::SandboxFolder() / "twins"));
-    Work([&] {
-        const DMArchiveLocation location("Orthanc", "127.0.0.1", orthanc.AeTitle(), orthanc.Port(),
-                                         ArchiveLocationType::Archive, "", false, 0);
-        auto& locations = document->GetArchiveLocations();
-        locations.UpdateArchiveLocation(location, location);
-        DMPACSProfile& profile = *document->GetPACSProfileManager().GetProfileAt(0);
-        profile.SetArchiveLocation(locations.FindArchiveLocation("Orthanc"));
-        profile.SetSearchFilter(nullptr);
-        ClickProfile(*window, 0);
-        Choose("Doppel, Jan");
-        ChooseRows(level::Study, 1, {0, 1});
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document->GetQueries().IsSelectionKnown(); }));
-        const ScriptedDialogs user({Click(IDOK)});
-        const ScriptedMessageBoxes boxes{platform::IDYES, IDOK};
-        Execute(command::CopyToArchive);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return boxes.Texts().size() == 2; }));
-        EXPECT_THAT(boxes.Texts(), ElementsAre(HasSubstr("missing in Local: 1"),
-                                               AllOf(HasSubstr("Completed (2/2)"), HasSubstr("\n1 of Doppel, Jan"))));
-    });
-    EXPECT_THAT(Ask("IMAGE", {tag::PatientID}), Contains("J1").Times(1));
-}
-
-TEST_F(QualityControlJourneys, WhoCopiesHearsWhoseTheImagesAreAndThatSomebodyHasCorrectedThemMeanwhile) {
+TEST_F(QualityControlJourneys, WhoCopiesHearsWhoseTheImagesAreWhateverIsListedByThen) {
     test::PracticeArchive other;
     Work([&] {
         AddArchive(other);
         Choose("Hansen, Anna");
-        const auto correctAndRefresh = [&] {
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return !other.Seen("request").empty(); }));
-            CorrectElsewhere("A1", "Hansen^Anne");
-            Execute(command::Refresh);
-        };
         archive.Order("fault move delay 200");
-        EXPECT_THAT(CopyToArchive(IDOK, correctAndRefresh),
-                    AllOf(StartsWith("Hansen, Anna (A1)"), HasSubstr("Completed (4/4)"),
-                          HasSubstr("Then: Hansen, Anna"), HasSubstr("Now: Hansen, Anne")));
-        archive.Order("clear");
-        Choose("Berg, Bo");
-        EXPECT_THAT(CopyToArchive(IDOK), AllOf(StartsWith("Berg, Bo (B1)"), Not(HasSubstr("Then:"))));
-        TellUnfinishedCopies(); // there are none
+        EXPECT_THAT(CopyToArchive(IDOK, [&] { Execute(command::Refresh); }),
+                    AllOf(StartsWith("Hansen, Anna (A1), study of"), HasSubstr("4 of 4 images copied.")));
     });
 }
 

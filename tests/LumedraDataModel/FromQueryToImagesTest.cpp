@@ -3,7 +3,6 @@
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/ImageHanging.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
-#include "LumedraDataModel/Operations/CopiedStudies.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Workstation.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
@@ -193,19 +192,6 @@ TEST(FromQueryToImages, OfAStudyThatTheArchiveHasForTwoPatientsEachShowsHisOwnIm
         EXPECT_THAT(study.GetOtherPatients(), testing::SizeIs(1)) << "which the viewports tell";
         ExpectNoNews(study, document);
     }
-
-    // A copy of his images in another archive has nobody else's data.
-    std::vector<samples::ImageMaker> own(sent.end() - 4, sent.end());
-    const test::ForeignArchive other(test::ForeignArchive::Maker::Dcmqrscp, {{"XQZAE", 3000}},
-                                     samples::Save({own}, test::SandboxFolder() / "copy"));
-    const DMArchiveLocation destination("Other", "127.0.0.1", other.AeTitle(), other.Port(),
-                                        ArchiveLocationType::Archive, "", false, 0);
-    const auto copied = document.GetWorkList().GetSelectedImages();
-    const DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
-    const CopiedStudies copy({copied.begin(), copied.end()}, profile, destination, {});
-    EXPECT_EQ(copy.DescribeDifferences(), "");
-    const auto his = ReadStudiesOfImages({copied.begin(), copied.end()});
-    EXPECT_EQ(FindStudiesOfImages(his, *profile.GetArchiveLocation(), 5s), his) << "each once, also those of both";
 }
 
 TEST(FromQueryToImages, WithADisc) {

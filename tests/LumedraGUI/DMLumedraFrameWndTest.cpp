@@ -448,7 +448,7 @@ TEST_F(DMLumedraFrameWndTest, TellsHowAnOperationWent) {
         {LoadImages, 3, 0, {}},
         {LoadImages, 3, 2, {"Successful Loading Images  (1/3).\n\nSome images could not be retrieved:\nToo bad"}},
         {CopyTo, 2, 2, {"Failed to copy any of the 2 images to the specified archive.\nToo bad"}},
-        {CopyTo, 2, 0, {"Completed (2/2) copying images to the specified archive.      "}},
+        {CopyTo, 2, 0, {"2 of 2 images copied."}},
         {Delete,
          2,
          1,
@@ -493,7 +493,7 @@ TEST_F(DMLumedraFrameWndTest, TheUserMayStopACopyAndLearnsWhatWasCopied) {
     const test::ScriptedMessageBoxes user{platform::IDOK};
     frame.GetActions().Execute(command::CancelLoading);
     EXPECT_TRUE(test::ProcessEventsUntil([&] { return !user.Texts().empty(); }));
-    EXPECT_THAT(user.Texts(), ElementsAre(AllOf(HasSubstr("Completed (1/3)"), HasSubstr("It was cancelled"))));
+    EXPECT_THAT(user.Texts(), ElementsAre(AllOf(HasSubstr("1 of 3 images copied."), HasSubstr("It was cancelled"))));
 }
 
 TEST_F(DMLumedraFrameWndTest, ShowsHowFarTheNewestOperationHasCome) {

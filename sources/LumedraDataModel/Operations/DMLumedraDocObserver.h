@@ -25,7 +25,6 @@ enum class OperationNews {
     Ended,    // the last one; after a cancel only when something was changed up to then
 };
 
-class CopiedStudies;
 class DMLumedraDocObserver;
 
 struct DMObserverNotificationData {
@@ -78,9 +77,6 @@ public:
     bool IsAbout(const DMDicomTreeElement& element) const;
     // Also when the work list has been queried anew since.
     bool IsAboutPatientOf(const DMDicomTreeElement& image) const;
-    // Of the last copy, for the user-interface thread.
-    void SetCopiedStudies(std::shared_ptr<const CopiedStudies> studies) { copiedStudies = std::move(studies); }
-    const CopiedStudies* GetCopiedStudies() const { return copiedStudies.get(); }
     bool HasUntoldResult() const { return untoldResults > 0 && !GetStopToken().stop_requested(); }
 
     // How far it has come, in steps of the progress range, as long as that is to be shown.
@@ -109,8 +105,7 @@ private:
     const bool hasListener; // or has had one
     std::vector<platform::WeakPointer<DMDicomTreeElement>> elements;
     std::set<std::string> patients; // of the elements: their IDs, or else studies
-    std::shared_ptr<const CopiedStudies> copiedStudies;
-    std::vector<Failure> failures; // guarded by textLock, as the texts
+    std::vector<Failure> failures;  // guarded by textLock, as the texts
     std::atomic<bool> postingEnabled = true;
     std::atomic<OperationType> operationType = OperationType::Query;
     std::atomic<int> stepCount = 0;

@@ -4,6 +4,7 @@
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "DicomDataModel/Requests/DMDicomCommandFacade.h"
+#include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Dialogs/MessageBox.h"
@@ -184,14 +185,15 @@ std::vector<DMImage*> DMLumedraWorkflow::LoadImagesAndWait(const Elements& image
 }
 
 bool DMLumedraWorkflow::CopyTo(const Elements& images, const DMPACSProfile& profile,
-                               const DMArchiveLocation& destination, const BeforeCopy& known) {
+                               const DMArchiveLocation& destination) {
     if (!IsOperationAllowed(profile, OperationType::CopyTo, level::Image))
         return false;
-    observer->SetCopiedStudies(std::make_shared<CopiedStudies>(images, profile, destination, known));
     StartForEach(OperationType::CopyTo, platform::FormatString(text::CopyTo, {destination.GetName()}), images,
                  [&](DMImage& image) {
                      DMPACSWorkflowProxy::Move(image, MakeQueryProfile(profile), destination.GetAETitle(), observer);
                  });
+    for (const auto* const image : images) // whose they are, for the end: the user may have gone on by then
+        observer->AppendText(DescribeStudy(*image) + "\n");
     return true;
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "LumedraDataModel/Operations/CopiedStudies.h"
 #include "LumedraDataModel/Operations/DMLumedraDocObserver.h"
 
 #include <cstdint>
@@ -37,8 +36,7 @@ public:
     void FlatQuery(DMDicomTreeElement& element, const std::vector<std::uint32_t>& returnKeys,
                    const DMArchiveLocation& location, const DMSearchFilter* filter); // the answers become its children
     void LoadImages(const Elements& images, const DMPACSProfile& profile);
-    bool CopyTo(const Elements& images, const DMPACSProfile& profile, const DMArchiveLocation& destination,
-                const BeforeCopy& known = {});
+    bool CopyTo(const Elements& images, const DMPACSProfile& profile, const DMArchiveLocation& destination);
     void DeleteImages(const Elements& images, const DMPACSProfile& profile, bool postResults);
     // For these the caller starts the operation at the observer.
     void StoreImage(DMImage& image, const DMArchiveLocation& location, bool releaseAfterwards);

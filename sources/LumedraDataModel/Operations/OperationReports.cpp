@@ -7,7 +7,6 @@
 #include "LumedraDataModel/Hanging/RawMammogram.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
-#include "LumedraDataModel/Operations/CopiedStudies.h"
 #include "LumedraDataModel/Queries/QueryPACSProfile.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
@@ -44,40 +43,22 @@ std::string DescribeFailures(const DMLumedraDocObserver& operation) {
 }
 
 // The user may have gone on meanwhile.
-std::string DescribeStudies(const std::vector<platform::WeakPointer<DMDicomTreeElement>>& images,
-                            const DMDisplaySetManager& opened) {
+std::string DescribeStudiesWithFailures(const DMLumedraDocObserver& operation, const DMDisplaySetManager& opened) {
     std::set<const DMDicomTreeElement*> studies;
     std::string text;
-    for (const auto& image : images)
-        if (const auto* const element = image.Get(); element && element->GetAncestor(level::Study))
+    for (const auto& failure : operation.GetFailures())
+        if (const auto* const element = failure.element.Get(); element && element->GetAncestor(level::Study))
             if (studies.insert(element->GetAncestor(level::Study)).second)
                 text += DescribeStudy(*element, opened) + "\n";
     return text.empty() ? "" : text + "\n";
 }
 
-std::string DescribeStudiesWithFailures(const DMLumedraDocObserver& operation, const DMDisplaySetManager& opened) {
-    std::vector<platform::WeakPointer<DMDicomTreeElement>> images;
-    for (const auto& failure : operation.GetFailures())
-        images.push_back(failure.element);
-    return DescribeStudies(images, opened);
-}
-
-void ReportCopy(const DMLumedraDocObserver& operation, const DMDisplaySetManager& opened, int done) {
-    const CopiedStudies* const copied = operation.GetCopiedStudies();
+std::string DescribeCopy(const DMLumedraDocObserver& operation, int done) {
     const int total = operation.GetProgressRange();
-    std::string text = DescribeStudiesWithFailures(operation, opened);
-    if (text.empty() && copied)
-        text = copied->Describe() + "\n";
-    text += done == 0 ? platform::FormatString(text::CopyFailed, {std::to_string(total)})
-                      : platform::FormatString(text::CopyDone, {FormatCount(done, total)});
-    if (operation.IsCancelled() && done < total)
-        text += "\nIt was cancelled. To complete it, copy the same once more.";
-    text += DescribeFailures(operation);
-    if (copied && done > 0)
-        text += copied->DescribeDifferences();
-    Tell(text);
-    if (copied)
-        copied->OnEndTold();
+    return operation.GetAppendedText() +
+           (done == 0 ? platform::FormatString(text::CopyFailed, {std::to_string(total)})
+                      : platform::FormatString(text::CopyDone, {std::to_string(done), std::to_string(total)})) +
+           (operation.IsCancelled() && done < total ? "\nIt was cancelled." : "") + DescribeFailures(operation);
 }
 
 // How an operation went that has a report.
@@ -97,7 +78,7 @@ void Report(const DMLumedraDocObserver& operation, const DMDisplaySetManager& op
         }
         break;
     case OperationType::CopyTo:
-        ReportCopy(operation, opened, done);
+        Tell(DescribeCopy(operation, done));
         break;
     case OperationType::StoreToReceiver: // half a volume looks like a whole one
         if (done < total)

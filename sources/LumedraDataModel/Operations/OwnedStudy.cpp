@@ -22,10 +22,9 @@ bool IsNameKnown(const std::string& name) {
     return !name.empty() && !HasLostItsLetters(name);
 }
 
-// At the level of images one for each image.
-std::vector<OwnedStudy> FindStudies(DMDicomCommandFacade& archive, const StudyKey& key, const char* level = "STUDY") {
+std::vector<OwnedStudy> FindStudies(DMDicomCommandFacade& archive, const StudyKey& key) {
     DMDataset question;
-    question.SetValue(tag::QueryRetrieveLevel, level);
+    question.SetValue(tag::QueryRetrieveLevel, "STUDY");
     for (const auto tag : {tag::PatientID, tag::PatientName, tag::PatientBirthDate, tag::StudyInstanceUID})
         question.SetValue(tag, "");
     question.SetValue(key.first, key.second);
@@ -152,22 +151,6 @@ StudiesOfImages FindStudiesOfImages(const StudiesOfImages& images, const DMArchi
     return found;
 }
 
-std::vector<std::string> DescribeOtherStudies(const StudiesOfImages& images, const StudiesOfImages& present,
-                                              const DMArchiveLocation& archive, std::chrono::seconds longestSilence) {
-    std::map<std::string, int> counts;
-    std::set<StudyKey> keys;
-    for (const auto& image : present)
-        if (images.contains(image.first) && !IsInStudy(images, image)) {
-            ++counts[image.second];
-            keys.emplace(tag::StudyInstanceUID, image.second);
-        }
-    std::vector<std::string> lines;
-    if (!keys.empty())
-        for (const OwnedStudy& study : FindOwnedStudies(keys, archive, longestSilence))
-            lines.push_back(std::to_string(counts[study.uid]) + " of these images, too: " + study.patient.Describe());
-    return lines;
-}
-
 std::string DescribeOwners(const StudiesOfImages& images, const StudiesOfImages& present,
                            const DMArchiveLocation& archive, std::chrono::seconds longestSilence) {
     std::set<StudyKey> keys;
@@ -179,25 +162,4 @@ std::string DescribeOwners(const StudiesOfImages& images, const StudiesOfImages&
         for (const OwnedStudy& study : FindOwnedStudies(keys, archive, longestSilence))
             owners.insert(study.patient.Describe());
     return Join(owners);
-}
-
-std::string DescribeMixedPatients(const std::vector<OwnedStudy>& studies, const DMArchiveLocation& archive,
-                                  std::chrono::seconds longestSilence) {
-    std::set<std::string> patients;
-    try {
-        Ask(archive, longestSilence, [&](DMDicomCommandFacade& facade) {
-            for (const OwnedStudy& study : studies) {
-                auto images = FindStudies(facade, {tag::StudyInstanceUID, study.uid}, "IMAGE");
-                std::erase_if(images, [](const OwnedStudy& image) { return !IsNameKnown(image.patient.name); });
-                for (const OwnedStudy& image : images)
-                    if (!image.patient.IsSameAs(images.front().patient))
-                        patients.insert({images.front().patient.Describe(), image.patient.Describe()});
-            }
-        });
-    } catch (const DMException& exception) {
-        if (!IsRefused(exception))
-            throw;
-        LogException(LogLevel::Warn, exception); // many archives tell the patient of studies only
-    }
-    return Join(patients);
 }

@@ -54,16 +54,7 @@ bool IsInStudy(const StudiesOfImages& images, const StudiesOfImages::value_type&
 StudiesOfImages FindStudiesOfImages(const StudiesOfImages& images, const DMArchiveLocation& archive,
                                     std::chrono::seconds longestSilence);
 
-// "4 of these images, too: Doe, John, ID 4711", a line for each other study in which the archive has some of them
-std::vector<std::string> DescribeOtherStudies(const StudiesOfImages& images, const StudiesOfImages& present,
-                                              const DMArchiveLocation& archive, std::chrono::seconds longestSilence);
-
 // "Doe, John, ID 4711", or several: whose these images are in the archive, which has them in the present studies. Empty
 // when there are none.
 std::string DescribeOwners(const StudiesOfImages& images, const StudiesOfImages& present,
                            const DMArchiveLocation& archive, std::chrono::seconds longestSilence);
-
-// Likewise whom the images of one study name, when they do not agree. Some of somebody who got his name while his study
-// was going on may have the former one.
-std::string DescribeMixedPatients(const std::vector<OwnedStudy>& studies, const DMArchiveLocation& archive,
-                                  std::chrono::seconds longestSilence);

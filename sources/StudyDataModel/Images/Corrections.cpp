@@ -4,7 +4,6 @@
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "StudyDataModel/Images/DMFrame.h"
-#include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 
 namespace {
@@ -43,17 +42,6 @@ std::vector<std::uint32_t> GetCorrectableTags(int level, std::string_view modali
     if (level == level::Image && !IsStackModality(modality))
         return {tag::PatientOrientation, tag::ImageLaterality, tag::Laterality, tag::ViewPosition};
     return {};
-}
-
-std::map<std::uint32_t, std::string> GetCorrectableValues(const DMDicomTreeElement& element) {
-    const auto* const image = dynamic_cast<const DMImage*>(&element);
-    const bool isWholeKnown = image && image->IsLoaded();
-    std::map<std::uint32_t, std::string> values;
-    for (const auto tag : GetCorrectableTags(
-             element.GetLevel(), element.GetAttributeValue(tag::Modality, Relatives::Ancestors).value_or("")))
-        if (isWholeKnown || element.HasAttribute(tag))
-            values[tag] = element.GetAttributeValue(tag, Relatives::None, ValueForm::Stored).value_or("");
-    return values;
 }
 
 std::string NameValue(std::uint32_t tag, const std::string& value) {

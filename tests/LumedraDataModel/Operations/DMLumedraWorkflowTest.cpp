@@ -4,7 +4,6 @@
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "LumedraDataModel/ArchiveWorkflowTest.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
-#include "LumedraDataModel/Operations/CopiedStudies.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Texts/StringTable.h"
 #include "StudyDataModel/Images/DMImage.h"
@@ -156,16 +155,6 @@ TEST_F(DMLumedraWorkflowTest, CopiesAndDeletionsGoOnWhenTheWorkListShowsSomethin
     workflow.QueryElement(workList, profile);
     observer->WaitWhileRunning();
     EXPECT_THAT(workList.GetImages(), IsEmpty());
-}
-
-TEST_F(DMLumedraWorkflowTest, ACopyWhoseEndNobodyHasHeardIsNamedAtTheNextStart) {
-    QueryWorkList();
-    workflow.CopyTo(GetImages(), profile, destination);
-    const test::ScriptedMessageBoxes boxes{platform::IDOK};
-    for (int start = 0; start < 2; ++start)
-        TellUnfinishedCopies();
-    EXPECT_THAT(boxes.Texts(), ElementsAre(AllOf(HasSubstr("to Second archive"), HasSubstr("study of "))));
-    observer->WaitWhileRunning();
 }
 
 TEST_F(DMLumedraWorkflowTest, FlatQueriesPostNothing) {
