@@ -192,9 +192,9 @@ DMConfirmationDialog::DMConfirmationDialog(DMQCActionEdit& action, QWidget* pare
                        Group("QC command to be executed:", command)}),
                {{writeButton, "&Write Data"}, {backButton, "<<   &Back"}, {platform::IDCANCEL, "&Cancel"}});
     toldReading = DescribeFormerReading(action);
-    platform::SetControlText(*command, action.GetHint() + "\n" + DescribeExtent(action) + DescribeLostDifferences() +
-                                           targetStudy + toldReading +
-                                           "\nArchive: " + action.GetArchiveLocation().GetName());
+    platform::SetControlText(*command, action.GetHint() + action.DescribeOrderOfAnotherPerson() + "\n" +
+                                           DescribeExtent(action) + DescribeLostDifferences() + targetStudy +
+                                           toldReading + "\nArchive: " + action.GetArchiveLocation().GetName());
 
     Enable({writeButton}, action.IsValid());
     OnClick(writeButton, [this] {
@@ -248,7 +248,7 @@ std::string DMConfirmationDialog::TakeOverTargetStudy() {
 }
 
 bool DMConfirmationDialog::Changes(const Item& item) const {
-    return action.IsModified(item.tag) || item.newValue != DescribeOriginal(item.tag);
+    return action.IsDisputed(item.tag) || item.newValue != DescribeOriginal(item.tag);
 }
 
 void DMConfirmationDialog::AddRow(std::size_t index, QGridLayout& grid) {

@@ -57,8 +57,6 @@ public:
     Owners FindOwners() const;
     virtual bool AreSourcesArchived() const { return true; }
     virtual bool MovesImages() const { return true; } // into another study, or away
-    // Else the archive does it with all that it has of the patient or study.
-    virtual bool IsAboutListedImages() const { return true; }
 
     // Goes to the audit log at once, as what became of a transaction after it was sent.
     void LogOutcome(const std::string& text);

@@ -16,7 +16,6 @@
 #include "StudyDataModel/Searches/DMSearchFilter.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/DMDate.h"
-#include "WorklistViewer/QualityControl/FindOwnBegin.h"
 #include "WorklistViewer/QualityControl/PersonalData.h"
 #include "WorklistViewer/QualityControl/WaitForArchive.h"
 
@@ -123,10 +122,6 @@ bool HasPatientData(const Attributes& attributes) {
     return std::ranges::any_of(DMPACSMetaModel::GetInstance().GetTags(level::Patient), [&](auto tag) {
         return attributes.HasAttribute(tag) && !DMPACSMetaModel::DiffersByStudy(tag);
     });
-}
-
-std::string DescribeStudy(const std::string& description, const std::string& date, const std::string& time) {
-    return (description.empty() ? "" : description + ", ") + FormatStudy("", date, time);
 }
 
 std::string ToHex(std::uint32_t tag) {
@@ -252,7 +247,6 @@ void DMQCActionEdit::SetModifiedAttributes(const Attributes& values) {
 
     valid = true;
     targetPatientExists = false;
-    doubt.clear();
     newPersonalData.RemoveAllAttributes();
     if (NeedsTargetCheck())
         CheckTarget(modified);
@@ -347,8 +341,6 @@ void DMQCActionEdit::CheckTarget(Attributes& values) {
                               ? platform::FormatString(text::StudyOfAnotherPatient, {patientId, accessionNumber})
                               : platform::FormatString(text::StudyOfKnownPatient, {accessionNumber, *owner}));
         TakeNameAsWritten(studies, values);
-        doubt = study && MovesImages() ? FindDoubt(*study, values) : "";
-        isOfSameExamination = study && SeemsToBeOfSameExamination(*study, values);
         values.RemoveAttribute(tag::StudyInstanceUID);
         if (study && MovesImages())
             values.SetAttributeValue(tag::StudyInstanceUID, GetValue(*study, tag::StudyInstanceUID));
@@ -416,9 +408,8 @@ std::string DMQCActionEdit::DescribeOrderOfAnotherPerson() const {
     const bool takesOrder = !MovesImages() && IsModified(tag::AccessionNumber) &&
                             GetNewValue(tag::AccessionNumber) == GetValue(target, tag::AccessionNumber);
     return takesOrder && differs(tag::PatientID) && std::ranges::any_of(identityTags, differs)
-               ? "The study gets the order of another patient:\n" + DescribePatient(target) +
-                     "\n\nIt stays with its own:\n" + DescribePatient(source) +
-                     "\n\nIf it belongs to the patient of the order, answer No, cancel, and choose Move > Study."
+               ? "\nThe order is that of another patient: " + DescribePatient(target) + ". The study stays with " +
+                     DescribePatient(source) + "."
                : "";
 }
 
@@ -443,60 +434,30 @@ Attributes DMQCActionEdit::FindPersonalData(const std::vector<Attributes>& studi
     return found;
 }
 
-// The one that the user has chosen, if it has the accession number, else the images' own, else any. Without a number it
-// has to have begun at the same time. Null: there is none, or the user wants a new one.
+// Of those with the accession number the one that the user has found, else the images' own, else one of their day: old
+// images would be read as new ones. Null: they become a study of their own.
 const Attributes* DMQCActionEdit::ChooseStudy(const std::vector<Attributes>& studies,
                                               const std::string& accessionNumber, const Attributes& values) const {
-    const auto* const chosen = values.FindAttribute(tag::StudyInstanceUID);
-    if (chosen && chosen->GetValue().empty())
+    const auto found = GetValue(values, tag::StudyInstanceUID), own = GetSourceValue(tag::StudyInstanceUID);
+    const bool isOneStudy = std::ranges::all_of(
+        GetSources(), [&](const DMImage* image) { return GetStoredValue(*image, tag::StudyInstanceUID) == own; });
+    const auto rank = [&](const Attributes& study) {
+        const auto uid = GetValue(study, tag::StudyInstanceUID);
+        if (GetValue(study, tag::AccessionNumber) != accessionNumber)
+            return 0;
+        if (!found.empty() && uid == found)
+            return 3;
+        if (uid == own && isOneStudy && (!accessionNumber.empty() || !IsNew(values, tag::StudyDate)))
+            return 2;
+        const bool isOfDay = GetValue(study, tag::StudyDate) == GetNewValue(values, tag::StudyDate);
+        return !accessionNumber.empty() && isOfDay ? 1 : 0;
+    };
+    const auto best = std::ranges::max_element(studies, {}, rank);
+    if (GetLevel() == level::Patient || best == studies.end() || rank(*best) == 0)
         return nullptr;
-    const auto getUid = [](const Attributes* study) { return GetValue(*study, tag::StudyInstanceUID); };
-    std::vector<const Attributes*> candidates;
-    for (const auto& study : studies)
-        if (GetValue(study, tag::AccessionNumber) == accessionNumber &&
-            (chosen || !accessionNumber.empty() || HasSameBegin(study, values)))
-            candidates.push_back(&study);
-    if (std::ranges::find(candidates, "", getUid) != candidates.end())
+    if (GetValue(*best, tag::StudyInstanceUID).empty())
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "No Study instance UID in the study.\n");
-    for (const auto& preferred : {GetValue(values, tag::StudyInstanceUID), GetSourceValue(tag::StudyInstanceUID)})
-        if (const auto found = std::ranges::find(candidates, preferred, getUid); found != candidates.end())
-            return *found;
-    return candidates.empty() || (chosen && accessionNumber.empty()) ? nullptr : candidates.front();
-}
-
-bool DMQCActionEdit::HasSameBegin(const Attributes& study, const Attributes& values) const {
-    const auto date = GetValue(study, tag::StudyDate), time = GetValue(study, tag::StudyTime);
-    if (time.empty() || date != GetNewValue(values, tag::StudyDate))
-        return false;
-    const auto own = FindOwnBegin(GetSources(), date); // which a study has that was made for others of the series
-    return time == GetSourceValue(tag::StudyTime) || (own && own->date == date && own->time == time);
-}
-
-// Some devices write midnight for all.
-bool DMQCActionEdit::SeemsToBeOfSameExamination(const Attributes& study, const Attributes& values) const {
-    return HasSameBegin(study, values) &&
-           GetValue(study, tag::StudyTime).find_first_of("123456789") != std::string::npos;
-}
-
-// Several studies may share an accession number, such as that of a stay. And in a study of another day old images would
-// be read as new ones, also when the user has chosen it.
-std::string DMQCActionEdit::FindDoubt(const Attributes& study, const Attributes& values) const {
-    const auto uid = GetValue(study, tag::StudyInstanceUID);
-    const auto date = GetValue(study, tag::StudyDate), ownDate = GetNewValue(values, tag::StudyDate);
-    const bool isOfOtherDay = !date.empty() && !ownDate.empty() && date != ownDate;
-    const bool isChosen = uid == GetValue(values, tag::StudyInstanceUID);
-    if (uid == GetSourceValue(tag::StudyInstanceUID) || (isChosen && !isOfOtherDay))
-        return "";
-    return (isChosen ? "The study that you have chosen:\n"
-            : GetValue(study, tag::AccessionNumber).empty()
-                ? "The patient has a study that has begun at the same time:\n"
-                : "The patient has a study with this accession number already:\n") +
-           DescribeStudy(GetValue(study, tag::StudyDescription), date, GetValue(study, tag::StudyTime)) +
-           "\n\nThe images are of:\n" +
-           DescribeStudy(GetSourceValue(tag::StudyDescription), ownDate, GetSourceValue(tag::StudyTime)) +
-           (SeemsToBeOfSameExamination(study, values)
-                ? "\n\nBoth have begun at the same time, and seem to be one examination."
-                : "");
+    return &*best;
 }
 
 std::optional<std::string> DMQCActionEdit::FindOtherOwner(const std::string& accessionNumber,
@@ -656,6 +617,7 @@ void DMQCActionEdit::FindDisputedTags() {
     studiesOfPatient.clear();
     remarks.clear();
     presentValues.RemoveAllAttributes();
+    hasImagesOfOthers = false;
     if (GetLevel() != level::Patient) {
         FindValuesOfOthers();
         if (!MovesImages())
@@ -686,10 +648,7 @@ void DMQCActionEdit::FindDisputedTags() {
     } catch (const DMException& exception) {
         return RefuseUnknown(exception);
     }
-    const bool hasLateImages = !HasNoPatientId() && !listsByStudy.empty();
-    if (hasLateImages || !FindOtherNamesInImages().empty())
-        std::ranges::copy_if(identityTags, std::inserter(disputedTags, disputedTags.end()),
-                             [&](auto tag) { return !GetSourceValue(tag).empty(); });
+    hasImagesOfOthers = (!HasNoPatientId() && !listsByStudy.empty()) || !FindOtherNamesInImages().empty();
 }
 
 // What the archive lists otherwise than the user sees it a colleague has corrected since: it stays. A device that still
@@ -742,7 +701,9 @@ void DMQCActionEdit::RemoveUnchangedAttributes() {
     const auto values = std::exchange(modified, {});
     for (const auto& [tag, attribute] : values.GetAttributes()) {
         const auto old = GetSourceValue(tag);
-        if (attribute.GetValue() == old && !disputedTags.contains(tag))
+        const bool tellsWho = std::ranges::find(identityTags, tag) != std::end(identityTags);
+        const bool isWritten = disputedTags.contains(tag) || (hasImagesOfOthers && tellsWho && !old.empty());
+        if (attribute.GetValue() == old && !isWritten)
             continue;
         modified.AddAttribute(attribute);
         logText += platform::FormatString(text::ChangeTagRequest, {ToHex(tag), old, attribute.GetValue()});

@@ -26,26 +26,26 @@ public:
 
     bool IsValid() const override;
     bool MovesImages() const override { return false; } // into the study that the values name
-    bool IsAboutListedImages() const override { return MovesImages() || GetLevel() < level::Study; }
     int GetTransactionCount() const override {
         return static_cast<int>(imageLists.size() + listsByStudy.size() + newAges.size());
     }
     void SetHint(int targetLevel, bool newPatient) override;
 
     // The images of as many transactions, from the first one on. For actions that list their images.
-    virtual Images GetSourcesOf(int transactions) const;
+    Images GetSourcesOf(int transactions) const;
 
     // What the user may edit, in the order of the dialog.
     const Definitions& GetEditableAttributes() const { return editableAttributes; }
     virtual void SetEditableAttributes(const Definitions& definitions) { editableAttributes = definitions; }
 
     // Takes the new values over and checks them, also against what the archive holds. The action is valid afterwards
-    // unless the hint tells why not. Images that move go into the study whose UID is among the values; an empty one
-    // asks for a new study.
+    // unless the hint tells why not. Images that move go into the study whose UID is among the values.
     virtual void SetModifiedAttributes(const Attributes& values);
     const Attributes& GetModifiedAttributes() const { return modified; }
     bool IsModified(std::uint32_t tag) const { return modified.HasAttribute(tag); }
     std::uint32_t GetRefusedTag() const { return refusedTag; } // 0: it is not about a single value
+    // What the archive has of the patient, study or series differs in it, whatever the first image tells.
+    bool IsDisputed(std::uint32_t tag) const { return disputedTags.contains(tag); }
 
     bool ChangesPatient() const; // with all that the archive has of him, whatever the level is
     bool IsForAnotherPerson() const { return IsForAnotherPerson(modified); }
@@ -71,8 +71,8 @@ public:
     // ones tell it themselves, and of all that he has the archive may.
     std::set<std::string> FindOtherNamesInImages() const;
 
-    // Whose order the study would get while it stays with its patient; mostly empty. A wrong ID or a wrong name alone
-    // makes nobody another person.
+    // A line about the order that the study gets while it stays with its patient; mostly empty. A wrong ID or a wrong
+    // name alone makes nobody another person.
     std::string DescribeOrderOfAnotherPerson() const;
 
     // The patient, study or series that the user has chosen to take values from, with all that it belongs to. Empty
@@ -89,9 +89,6 @@ public:
     // they may not. Completes the values by the study's UID for actions that move images.
     virtual void CheckTarget(Attributes& values);
     bool HasValidTarget() const { return valid; } // whatever else is missing
-    // Why the images may not belong to the study that they would go into; mostly empty.
-    const std::string& GetDoubt() const { return doubt; }
-    bool IsOfSameExamination() const { return isOfSameExamination; } // as that study: its other images have gone there
 
     // These search an archive while the user waits. They throw when the search has failed or was given up: what was
     // found until then tells nothing.
@@ -136,9 +133,6 @@ private:
     Attributes FindPersonalData(const std::vector<Attributes>& studies, const Attributes& values) const;
     const Attributes* ChooseStudy(const std::vector<Attributes>& studies, const std::string& accessionNumber,
                                   const Attributes& values) const;
-    std::string FindDoubt(const Attributes& study, const Attributes& values) const;
-    bool HasSameBegin(const Attributes& study, const Attributes& values) const;
-    bool SeemsToBeOfSameExamination(const Attributes& study, const Attributes& values) const;
     // Who else has a study with the accession number
     std::optional<std::string> FindOtherOwner(const std::string& accessionNumber, const std::string& patientId) const;
     std::vector<Attributes> FindStudiesOfPatient() const;
@@ -160,10 +154,9 @@ private:
     std::set<std::uint32_t> chosenTags;
     Attributes source; // what requests need to know of the first source, which may be deleted while they run
     Attributes presentValues;
-    std::set<std::uint32_t> disputedTags; // of which his studies, or the images, tell something else
-    bool targetPatientExists = false;     // in the archive
-    std::string doubt;
-    bool isOfSameExamination = false;
+    std::set<std::uint32_t> disputedTags;       // of which his studies, or the images, tell something else
+    bool hasImagesOfOthers = false;             // by what these tell: all that tells who he is gets written
+    bool targetPatientExists = false;           // in the archive
     Attributes newPersonalData;                 // of the other person whom the images go to
     std::map<std::string, std::string> newAges; // by the studies of a patient who was born on another day
     DMDicomTreeElement::Children studiesOfPatient;

@@ -1,15 +1,10 @@
 #include "WorklistViewer/QualityControl/DMQCActionMove.h"
 
-#include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Texts/TextIds.h"
-#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
-#include "WorklistViewer/Lists/ReadDocumentContent.h"
 #include "WorklistViewer/QualityControl/FindOwnBegin.h"
-
-#include <QString>
 
 namespace {
 
@@ -24,32 +19,6 @@ const std::map<int, MoveHints> hints = {
     {level::Study, {20068, 20069, 20070}},
     {level::Patient, {20062, 20063, 0}},
 };
-
-using Uids = std::set<std::string>;
-
-// Of a comment or report, by its content and by its list of what it was written from
-void CollectReferences(const DMDataset& part, Uids& images) {
-    DMDataset item;
-    for (std::size_t i = 0; part.GetSequenceItem(tag::ReferencedSOPSequence, i, item) == DMBasicErrorCode::SUCCESS; ++i)
-        images.insert(item.FindValue(tag::ReferencedSOPInstanceUID).value_or(""));
-    for (const auto sequence :
-         {tag::ContentSequence, tag::CurrentRequestedProcedureEvidenceSequence, tag::ReferencedSeriesSequence})
-        for (std::size_t i = 0; part.GetSequenceItem(sequence, i, item) == DMBasicErrorCode::SUCCESS; ++i)
-            CollectReferences(item, images);
-}
-
-// The beginning of what it says, as far as that is known
-std::string Quote(const DMImage& document) {
-    constexpr int longest = 60;
-    const auto* const dataset = document.GetDataset();
-    const auto content = dataset ? ReadDocumentContent(*dataset) : std::map<std::uint32_t, std::string>();
-    const auto text = content.find(tag::TextValue);
-    const auto said =
-        QString::fromStdString(text == content.end() ? GetStoredValue(document, tag::SeriesDescription) : text->second)
-            .simplified();
-    const auto beginning = said.size() > longest ? said.left(longest) + "..." : said;
-    return GetStoredValue(document, tag::Modality) + " \"" + beginning.toStdString() + '"';
-}
 
 } // namespace
 
@@ -91,73 +60,17 @@ void DMQCActionMove::SetModifiedAttributes(const Attributes& values) {
     DMQCActionEditExpert::SetModifiedAttributes(values);
     joinsOtherStudy = IsModified(tag::StudyInstanceUID) &&
                       GetNewValue(tag::StudyInstanceUID) != GetSourceValue(tag::StudyInstanceUID);
-    if (!IsValid() || !AreSourcesArchived() || GetLevel() >= level::Study)
-        return;
-    try {
-        FindDocuments(); // each time: others may comment while the user decides
-    } catch (const DMException& exception) {
-        return RefuseUnknown(exception);
-    }
-    if (documents.empty())
-        return;
-    const auto list = imageLists.emplace(imageLists.begin());
-    for (const DMImage* const document : documents)
-        *list += GetStoredValue(*document, tag::SOPInstanceUID) + '\\';
-}
-
-// Some name no image, such as the reports that are written here: they may be about any of the study.
-void DMQCActionMove::FindDocuments() {
-    Uids moved, imagesOfStudy;
-    for (const DMImage* const image : GetSources())
-        moved.insert(GetStoredValue(*image, tag::SOPInstanceUID));
-    Images others;
-    documents.clear();
-    documentsLeft.clear();
-    study.RemoveAllChildren();
-    FindArchivedImages(study);
-    for (auto* const element : study.GetImages()) {
-        const auto uid = GetStoredValue(*element, tag::SOPInstanceUID),
-                   modality = GetStoredValue(*element, tag::Modality);
-        const bool isDocument = modality == "KO" || modality == "SR";
-        if (isDocument && !moved.contains(uid))
-            others.push_back(dynamic_cast<DMImage*>(element));
-        else if (!isDocument && modality != "PR")
-            imagesOfStudy.insert(uid);
-    }
-    LoadValues(others);
-    for (DMImage* const document : others) {
-        Uids named;
-        if (const auto* const dataset = document->GetDataset())
-            CollectReferences(*dataset, named);
-        const Uids& subjects = named.empty() ? imagesOfStudy : named;
-        const auto isMoved = [&](const std::string& uid) { return moved.contains(uid); };
-        if (std::ranges::none_of(subjects, isMoved))
-            continue;
-        if (std::ranges::all_of(subjects, isMoved))
-            documents.push_back(document);
-        else
-            documentsLeft += "\n    " + Quote(*document);
-    }
 }
 
 std::string DMQCActionMove::DescribeDocuments() const {
-    std::string text;
-    if (!documents.empty())
-        text += "\nComments and reports about them go along: " + std::to_string(documents.size()) + ".";
-    if (!documentsLeft.empty())
-        text += "\nThese comments and reports stay with the former patient or study, as they may also be about other "
-                "images:" +
-                documentsLeft +
-                "\nTo take one along, cancel, select it with the images in the work list, and choose Selected Images "
-                "there.";
-    return text;
-}
-
-DMQCAction::Images DMQCActionMove::GetSourcesOf(int transactions) const {
-    Images images = DMQCActionEditExpert::GetSourcesOf(transactions);
-    if (transactions > imageTransactions)
-        images.insert(images.end(), documents.begin(), documents.end());
-    return images;
+    const auto* const study = GetLevel() < level::Study ? GetFirstSource().GetAncestor(level::Study) : nullptr;
+    const auto isDocument = [](const auto& series) {
+        const auto modality = GetStoredValue(*series, tag::Modality);
+        return modality == "KO" || modality == "SR";
+    };
+    return AreSourcesArchived() && study && std::ranges::any_of(study->GetChildren(), isDocument)
+               ? "\nComments and reports stay with the former study."
+               : "";
 }
 
 void DMQCActionMove::SetHint(int targetLevel, bool newPatient) {
@@ -201,7 +114,6 @@ void DMQCActionMove::SetOwnBegin() {
 void DMQCActionMove::ListTransactions() {
     DMQCActionEditExpert::ListTransactions();
     hasMadeStudy = false;
-    imageTransactions = static_cast<int>(imageLists.size());
 }
 
 void DMQCActionMove::RunTransaction() {
@@ -213,10 +125,6 @@ void DMQCActionMove::RunTransaction() {
     auto request = MakeRequest();
     if (joinsOtherStudy) // its own images are still to be read, whoever has read these
         request.SetAttributeValue(tag::Diagnosed, "N");
-    if (!documents.empty() && imageLists.size() == 1) // they are no images of that modality or side
-        for (const auto& [tag, attribute] : modified.GetAttributes())
-            if (DMPACSMetaModel::GetInstance().FindLevelOfTag(tag).value_or(level::Patient) < level::Study)
-                request.RemoveAttribute(tag);
     const auto& images = imageLists.back();
     const auto* const destination = request.FindAttribute(tag::StudyInstanceUID);
     AddToLog(text::MoveImagesRequest, {images, GetSourceValue(tag::StudyInstanceUID), GetArchiveLocation().GetName(),

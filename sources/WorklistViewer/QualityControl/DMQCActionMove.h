@@ -18,8 +18,7 @@ public:
     std::string DescribeDocuments() const override;
 
     bool MovesImages() const override { return GetLevel() != level::Patient; }
-    Images GetSourcesOf(int transactions) const override; // and the comments and reports that go along
-    int GetSourceSpreadLevel() const;                     // of the smallest element that a move of the sources concerns
+    int GetSourceSpreadLevel() const; // of the smallest element that a move of the sources concerns
 
 protected:
     bool NeedsTargetCheck() const override { return true; }
@@ -30,13 +29,7 @@ protected:
 
 private:
     void SetOwnBegin();
-    void FindDocuments();
 
-    DMWorkList study; // as the archive has it now
-    // Its comments and reports that are about the images alone. They go last, in a transaction of their own.
-    Images documents;
-    std::string documentsLeft; // which may be about others, too: what they say
-    int imageTransactions = 0;
     bool hasMadeStudy = false; // for the images that went first
     bool joinsOtherStudy = false;
 };

@@ -92,14 +92,13 @@ void TellPrevailingOwners(const DMQCActionEdit& edit) {
     }
 }
 
-void TellLaterImages(const LaterImages& images) {
+void TellLaterImages(const LaterImages& images, bool areMoved) {
     try {
         const auto count = images.Count();
         if (count > 0)
-            platform::ShowMessageBox("Meanwhile the archive has got " + std::to_string(count) + " more " +
-                                     (count == 1 ? "image" : "images") +
-                                     " of this study. Nothing was done with what has come since you gave the "
-                                     "order.\n\nGive it again once all images are there.");
+            platform::ShowMessageBox(
+                std::to_string(count) + " more " + (count == 1 ? "image has" : "images have") + " come. " +
+                (areMoved ? "Move the rest to the same study, with Find Target." : "Delete the rest, too."));
     } catch (const DMException& exception) {
         LogException(LogLevel::Warn, exception);
     }
@@ -109,21 +108,6 @@ bool IsBeingCopied(const DMDicomTreeElement& image, const ArchiveOperations& ope
     return std::ranges::any_of(operations.GetRunning(), [&](const auto& operation) {
         return operation->GetOperationType() == OperationType::CopyTo && operation->IsAboutPatientOf(image);
     });
-}
-
-bool IsWanted(const std::string& doubt) {
-    return platform::ShowMessageBox({.text = doubt + "\n\nIs that what you want?",
-                                     .buttons = platform::MessageBoxButtons::YesNo,
-                                     .defaultIsNo = true}) == platform::IDYES;
-}
-
-// Yes: the images go into the study, No: into a new one, Cancel: the user wants to change something first.
-int AskWhetherToJoin(const DMQCActionEdit& edit) {
-    return platform::ShowMessageBox({.text = edit.GetDoubt() +
-                                             "\n\nShall they go into that study, and be shown with its date?\n"
-                                             "Answer No to make a study of their own.",
-                                     .buttons = platform::MessageBoxButtons::YesNoCancel,
-                                     .defaultIsNo = !edit.IsOfSameExamination()});
 }
 
 // Whoever does not wait for the images that it is about goes back to what he has typed.
@@ -149,12 +133,11 @@ void DMQualityControlWizard::Execute() {
           "User is not logged in.\n");
     Check(action.IsAllowed(session.IsExpert()), "QC action is not allowed.\n");
     const WizardRun run(document);
-    const bool isBeingCopied =
-        action.AreSourcesArchived() && IsBeingCopied(action.GetFirstSource(), document.GetOperations());
-    if (isBeingCopied &&
-        !IsWanted("Images of this patient are being copied to another archive. A change before the end "
-                  "leaves the copy incomplete, or with old and new data."))
+    if (action.AreSourcesArchived() && IsBeingCopied(action.GetFirstSource(), document.GetOperations())) {
+        platform::ShowMessageBox("Images of this patient are being copied to another archive. Try again when that "
+                                 "has ended.");
         return;
+    }
     presentOwners = action.FindOwners();
     owners = presentOwners;
     if (!IsChangedElsewhere() && IsPatientClear())
@@ -223,25 +206,14 @@ void DMQualityControlWizard::LetUserEdit(DMQCActionEdit& edit) {
     for (;;) {
         if (dialog.DoModal() != platform::IDOK)
             return;
-        auto values = dialog.GetNewValues();
+        const auto values = dialog.GetNewValues();
         edit.SetChosenTags(dialog.GetChosenTags());
         edit.SetModifiedAttributes(values);
-        if (edit.IsValid() && !edit.GetDoubt().empty()) {
-            const int answer = AskWhetherToJoin(edit);
-            if (answer == platform::IDCANCEL)
-                continue;
-            if (answer == platform::IDNO) {
-                values.SetAttributeValue(tag::StudyInstanceUID, "");
-                edit.SetModifiedAttributes(values);
-            }
-        }
         if (!edit.IsValid()) {
             platform::ShowMessageBox(edit.GetHint(), platform::MessageBoxIcon::Error);
             dialog.GoToValue(edit.GetRefusedTag());
             continue;
         }
-        if (const auto stranger = edit.DescribeOrderOfAnotherPerson(); !stranger.empty() && !IsWanted(stranger))
-            continue;
         const DMItemDialog::Result result = AskForConfirmation(edit, window);
         if (result == DMItemDialog::Result::Cancelled)
             return;
@@ -272,8 +244,14 @@ bool DMQualityControlWizard::IsStillRight(DMQCActionEdit& edit, const DMDicomAtt
 }
 
 bool DMQualityControlWizard::CarryOut() {
+    DiskNote note = NoteChange(action);
+    if (!note.Keep()) {
+        platform::ShowMessageBox("Nothing was changed: your disk is full. Lumedra could not tell you afterwards if it "
+                                 "were cut off in the middle of the change.",
+                                 platform::MessageBoxIcon::Error);
+        return false;
+    }
     isWorkListOutdated = true;
-    const DiskNote note = NoteChange(action);
     const LaterImages laterImages(action);
     const bool isImport = !action.AreSourcesArchived();
     const auto* const edit = isImport ? nullptr : dynamic_cast<const DMQCActionEdit*>(&action);
@@ -288,7 +266,7 @@ bool DMQualityControlWizard::CarryOut() {
     if (edit && progress.IsDone())
         TellPrevailingOwners(*edit);
     if (action.GetFailedTransactionCount() == 0) // else the user looks again anyhow
-        TellLaterImages(laterImages);
+        TellLaterImages(laterImages, edit != nullptr);
     note.Done();
     return !progress.IsRefused();
 }

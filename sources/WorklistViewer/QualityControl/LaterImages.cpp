@@ -10,7 +10,7 @@
 LaterImages::LaterImages(const DMQCAction& action)
     : archive(action.GetArchiveLocation()),
       key(action.GetLevel() == level::Series ? tag::SeriesInstanceUID : tag::StudyInstanceUID) {
-    if (action.GetLevel() == level::Image || !action.IsAboutListedImages())
+    if (action.GetLevel() == level::Image || !action.MovesImages())
         return;
     for (const auto* const image : action.GetSources()) {
         studies.insert(GetStoredValue(*image, tag::StudyInstanceUID));

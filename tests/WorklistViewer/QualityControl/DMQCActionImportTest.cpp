@@ -228,18 +228,26 @@ TEST_F(DMQCActionImportTest, ANumberThatOnlyTheRestOfAStudyWouldBringIsNotLostUn
     EXPECT_TRUE(rest.IsValid()) << rest.GetHint();
 }
 
-TEST_F(DMQCActionImportTest, AStudyStaysItsOwnBesideOneWithTheSameAccessionNumberWhenTheUserWantsThat) {
+TEST_F(DMQCActionImportTest, AStudyStaysItsOwnBesideOneOfAnotherDayWithTheSameAccessionNumber) {
     const std::string number = GetStoredValue(*GetImages("A1").front(), tag::AccessionNumber);
-    DMQCActionImport first("", master, GetImages("A1")), second("", master, GetImages("A1", 1));
-    first.SetModifiedAttributes(Edit(first, {}));
-    EXPECT_EQ(first.GetDoubt(), "");
-    EXPECT_EQ(CarryOut(first), 0);
-    second.SetModifiedAttributes(Edit(second, {{tag::AccessionNumber, number}}));
-    EXPECT_NE(second.GetDoubt(), "");
-    second.SetModifiedAttributes(Edit(second, {{tag::AccessionNumber, number}, {tag::StudyInstanceUID, ""}}));
-    EXPECT_EQ(second.GetDoubt(), "");
-    EXPECT_EQ(CarryOut(second), 0);
+    EXPECT_EQ(Import(GetImages("A1"), {}), "");
+    EXPECT_EQ(Import(GetImages("A1", 1), {{tag::AccessionNumber, number}}), "");
     EXPECT_THAT(::AskArchive(receiver, "STUDY", {tag::AccessionNumber}), ElementsAre(number, number));
+}
+
+// As after a first try that was cut off
+TEST_F(DMQCActionImportTest, SeveralStudiesStayApartWhenOneIsThereWithoutAnAccessionNumber) {
+    for (const int number : {1, 2})
+        Store(samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .number = number, .matrix = 16}),
+              {{tag::AccessionNumber, ""}});
+    QueryWorkList();
+    LoadImages();
+    auto both = GetImages("C1");
+    EXPECT_EQ(Import({both.front()}, toPatient), "");
+    const auto others = GetImages("C1", 1);
+    both.insert(both.end(), others.begin(), others.end());
+    EXPECT_EQ(Import(both, toPatient), "");
+    EXPECT_THAT(::AskArchive(receiver, "STUDY", {tag::PatientID}), SizeIs(2));
 }
 
 TEST_F(DMQCActionImportTest, AfterAFailureTheRestIsNotStored) {

@@ -14,8 +14,8 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMQualityControlConfiguration.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
+#include "Platform/System/NativePath.h"
 #include "Reporting/DMKODataset.h"
-#include "Reporting/DMSRDataset.h"
 #include "StudyDataModel/WorkList/CreateTreeElement.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "Support/ForeignArchive.h"
@@ -38,6 +38,8 @@
 #include <QScrollBar>
 #include <QTest>
 #include <dcmtk/dcmdata/dctk.h>
+
+#include <fstream>
 
 using namespace quality_control;
 using platform::Dialog;
@@ -118,31 +120,13 @@ Step Find(const std::string& patientId) {
     };
 }
 
-samples::ImageMaker Comment(const samples::Images& images, const std::string& text) {
+samples::ImageMaker Comment(const samples::ImageMaker& makeImage, const std::string& text) {
     return [=] {
-        const auto image = CreateTreeElement(std::make_unique<DMDataset>(images.front()()));
+        const auto image = CreateTreeElement(std::make_unique<DMDataset>(makeImage()));
         DMKODataset comment(*image);
         comment.SetDocumentContent(text, "", -1);
         comment.Create();
-        for (std::size_t other = 1; other < images.size(); ++other) {
-            DMDataset reference;
-            reference.SetValue(tag::ReferencedSOPInstanceUID,
-                               DMDataset(images[other]()).FindValue(tag::SOPInstanceUID).value_or(""));
-            ContentItem item("CONTAINS", "IMAGE");
-            item.AddSequenceItem(tag::ReferencedSOPSequence, reference);
-            comment.AddSequenceItem(tag::ContentSequence, item);
-        }
         return std::make_unique<DcmDataset>(*comment.GetDcmDataset());
-    };
-}
-
-samples::ImageMaker Report(const samples::ImageMaker& makeImage, const std::string& text) {
-    return [=] {
-        const auto image = CreateTreeElement(std::make_unique<DMDataset>(makeImage()));
-        DMSRDataset report(*image);
-        report.SetDocumentContent({text});
-        report.Create("Report");
-        return std::make_unique<DcmDataset>(*report.GetDcmDataset());
     };
 }
 
@@ -366,64 +350,48 @@ TEST_F(DMQualityControlWizardTest, ASeriesGoesToThePatientThatTheUserHasFound) {
 }
 
 // Such as that of a stay, or of an order for several examinations.
-TEST_F(DMQualityControlWizardTest, StudiesThatShareAnAccessionNumberBecomeOneOnlyWhenTheUserWantsIt) {
-    for (const int number : {1, 2, 3})
-        Store(samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"},
-                                 .number = number,
-                                 .date = "2024011" + std::to_string(number),
-                                 .matrix = 16}),
-              {{tag::AccessionNumber, number == 3 ? "OTHER" : "STAY"}});
-    const auto moveOneToBo = [&](std::initializer_list<int> answers, std::vector<Step> steps) {
-        const ScriptedMessageBoxes questions(answers);
+TEST_F(DMQualityControlWizardTest, StudiesOfTwoDaysBecomeOneOnlyWhenTheUserHasFoundTheTarget) {
+    const std::string number = GetStoredValue(*GetImages("B1")[0], tag::AccessionNumber);
+    const auto moveToBo = [&](const std::string& ownNumber, const Step& find, const Step& check) {
+        Store(samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .date = "20240111", .matrix = 16}),
+              {{tag::AccessionNumber, ownNumber}});
         QueryWorkList();
         DMQCActionMove move("", location, *GetImages("C1")[0], level::Study, false);
-        steps.insert(steps.begin(), Find("B1"));
-        Run(move, steps);
-        EXPECT_THAT(questions.Texts(), testing::SizeIs(answers.size()));
-        return AskArchive("STUDY", {tag::PatientID, tag::StudyDate, tag::AccessionNumber});
+        Run(move, {find, Click(nextButton), check, WaitForEnd});
+        WaitForWorkList();
+        return AskArchive("STUDY", {tag::PatientID}).size();
     };
-    const auto expectDateOfFirst = [](Dialog& dialog) {
+    const auto findStudy = [&](Dialog& dialog) {
+        Click(studyToFind)(dialog);
+        Enter(accessionNumberToFind, number, searchByAccessionNumber)(dialog);
+        EXPECT_TRUE(test::ProcessEventsUntil([&] { return dialog.Control(platform::IDOK)->isEnabled(); }));
+        Click(platform::IDOK)(dialog);
+    };
+    const auto expectDateOfTarget = [](Dialog& dialog) {
         std::set<std::string> changes;
         for (const auto* const label : dialog.findChildren<QLabel*>())
             if (label->font().bold())
                 changes.insert(label->text().toStdString());
-        EXPECT_THAT(changes, testing::IsSupersetOf({"20240111", "20240112"}));
-        Click(backButton)(dialog);
+        EXPECT_THAT(changes, Contains("20240311"));
+        EXPECT_THAT(GetControlText(*dialog.Control(commandText)), HasSubstr("The target study has"));
+        Click(writeButton)(dialog);
     };
-    moveOneToBo({}, {Click(nextButton), Click(writeButton), WaitForEnd});
-    EXPECT_THAT(moveOneToBo({platform::IDCANCEL, platform::IDYES, platform::IDNO},
-                            {Click(nextButton), Click(nextButton), expectDateOfFirst, Click(nextButton),
-                             Click(writeButton), WaitForEnd}),
-                testing::IsSupersetOf({"B1 20240111 STAY", "B1 20240112 STAY"}));
-    EXPECT_THAT(
-        moveOneToBo({platform::IDNO}, {Enter(newAccessionNumber, "STAY", nextButton), Click(writeButton), WaitForEnd}),
-        Contains("B1 20240113 STAY"));
+    const auto studies = AskArchive("STUDY", {tag::PatientID}).size();
+    EXPECT_EQ(moveToBo("OTHER", findStudy, expectDateOfTarget), studies);
+    EXPECT_EQ(moveToBo(number, Find("B1"), Click(writeButton)), studies + 1);
 }
 
-// Its device was still sending when the user gave the first ones to the order. But some write midnight for all.
-TEST_F(DMQualityControlWizardTest, TheRestOfAnExaminationIsProposedToFollowTheOthers) {
-    for (const auto& [time, patient] : {std::pair("101500", "B1"), std::pair("000000", "A1")}) {
-        const std::string id = std::string("C") + time;
-        const auto images = samples::CrThorax({.patient = {.id = id, .name = "Wrong^Wilma"}, .matrix = 16});
-        const auto moveToPatient = [&](const auto& image, std::initializer_list<int> answers) {
-            Store({image}, {{tag::StudyTime, time}});
-            const ScriptedMessageBoxes questions(answers);
-            QueryWorkList();
-            DMQCActionMove move("", location, *GetImages(id)[0], level::Study, false);
-            Run(move, {Find(patient), Click(nextButton), Click(writeButton), WaitForEnd});
-            WaitForWorkList();
-            return questions.Requests();
-        };
-        const auto countStudies = [&] { return AskArchive("STUDY", {tag::PatientID}).size(); };
-        moveToPatient(images.front(), {});
-        const auto studies = countStudies();
-        const auto questions = moveToPatient(images.back(), {platform::IDYES});
-        ASSERT_THAT(questions, testing::SizeIs(1));
-        const bool isTimeTold = time != std::string("000000");
-        EXPECT_EQ(questions.front().text.find("Both have begun at the same time") != std::string::npos, isTimeTold);
-        EXPECT_EQ(questions.front().defaultIsNo, !isTimeTold);
-        EXPECT_EQ(countStudies(), studies) << "it has joined the first one";
-        EXPECT_THAT(AskArchive("STUDY", {tag::PatientID}), testing::Not(Contains(id)));
+// Its device was still sending when the user gave the first ones to the order.
+TEST_F(DMQualityControlWizardTest, TheRestOfAnExaminationFollowsTheOthers) {
+    const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Wrong^Wilma"}, .matrix = 16});
+    const auto studies = AskArchive("STUDY", {tag::PatientID}).size();
+    for (const auto& image : images) {
+        Store({image});
+        QueryWorkList();
+        DMQCActionMove move("", location, *GetImages("C1")[0], level::Study, false);
+        Run(move, {Find("B1"), Click(nextButton), Click(writeButton), WaitForEnd});
+        WaitForWorkList();
+        EXPECT_EQ(AskArchive("STUDY", {tag::PatientID}).size(), studies + 1);
     }
 }
 
@@ -528,14 +496,6 @@ TEST_F(DMQualityControlWizardTest, AnEmergencyOfADiscGetsNoIdThatTheDirectoryOfT
     EXPECT_THAT(refusal.Texts(), ElementsAre(HasSubstr("no patient ID")));
 }
 
-TEST_F(DMQualityControlWizardTest, OldImagesOfADiscComeIntoANewerStudyOnlyOnRequest) {
-    const auto newerStudy = GetStoredValue(*GetImages("A1", 0)[0], tag::AccessionNumber);
-    DMQCActionImport import("", location, GetImages("A1", 1));
-    const ScriptedMessageBoxes question{platform::IDCANCEL};
-    Run(import, {Enter(accessionNumberOfImport, newerStudy, nextButton), Click(platform::IDCANCEL)});
-    EXPECT_THAT(question.Texts(), ElementsAre(AllOf(HasSubstr("2012"), HasSubstr("2024"))));
-}
-
 TEST_F(DMQualityControlWizardTest, OfThePatientsStudiesTheOneWithTheNumberIsChosen) {
     const DMImage& there = *GetImages("A1", 1)[0];
     const auto number = GetStoredValue(there, tag::AccessionNumber);
@@ -613,7 +573,7 @@ TEST_F(DMQualityControlWizardTest, AStudyThatComesToItsOrderKeepsItsDayAndWhatTh
 }
 
 // The archive does not know whose an order is before there are images. A wrong ID alone makes nobody another person.
-TEST_F(DMQualityControlWizardTest, AStudyThatStaysWithItsPatientGetsTheOrderOfAnotherOneOnlyOnRequest) {
+TEST_F(DMQualityControlWizardTest, WhoGivesAStudyTheOrderOfAnotherPatientReadsIt) {
     const auto folder = test::SandboxFolder() / "orders";
     WriteOrder({"C1", "F", "ORDER1", ""}, folder); // of Lola Latz
     const test::PracticeArchive server({.worklist = folder, .aeTitle = "WORKLIST"});
@@ -634,12 +594,15 @@ TEST_F(DMQualityControlWizardTest, AStudyThatStaysWithItsPatientGetsTheOrderOfAn
         DMQCActionEditExpert action("", location, *GetImages(id)[0], level::Study);
         Run(action, std::move(steps));
     };
-    edit("C2", "Latz^Lola", {takeOrder, Click(platform::IDCANCEL)});
-    const ScriptedMessageBoxes question{platform::IDNO, platform::IDYES};
-    edit("C3", "Wrong^Wilma", {takeOrder, Click(nextButton), Click(platform::IDCANCEL)});
-    EXPECT_THAT(question.Texts(), testing::SizeIs(2));
-    EXPECT_THAT(question.Texts(),
-                testing::Each(AllOf(HasSubstr("Latz, Lola"), HasSubstr("Wrong, Wilma"), HasSubstr("Move > Study"))));
+    const auto expect = [](const testing::Matcher<const std::string&>& text) {
+        return [=](Dialog& dialog) {
+            EXPECT_THAT(GetControlText(*dialog.Control(commandText)), text);
+            Click(platform::IDCANCEL)(dialog);
+        };
+    };
+    edit("C2", "Latz^Lola", {takeOrder, expect(testing::Not(HasSubstr("another patient")))});
+    edit("C3", "Wrong^Wilma",
+         {takeOrder, expect(AllOf(HasSubstr("that of another patient: Latz, Lola"), HasSubstr("with Wrong, Wilma")))});
 }
 
 // The scanner may have taken the right number under the wrong patient, and a referrer sends many.
@@ -845,7 +808,7 @@ TEST_F(DMQualityControlWizardTest, AnOldWorkListDoesNotBringBackWhatAnotherWorks
                 ElementsAre("A2 Hansen^Anne", "A2 Hansen^Anne", "B1 Berg^Bo"));
 }
 
-TEST_F(DMQualityControlWizardTest, WhoIsBeingCopiedToAnotherArchiveIsChangedOnlyOnRequest) {
+TEST_F(DMQualityControlWizardTest, WhoIsBeingCopiedToAnotherArchiveIsNotChangedMeanwhile) {
     archive.Order("fault move delay 3000");
     const auto copying = document.GetOperations().CreateObserver();
     copying->EnablePosting(false);
@@ -857,9 +820,9 @@ TEST_F(DMQualityControlWizardTest, WhoIsBeingCopiedToAnotherArchiveIsChangedOnly
         Run(deletion, steps);
     };
     for (int time = 0; time < 2; ++time) {
-        const ScriptedMessageBoxes question{platform::IDNO};
+        const ScriptedMessageBoxes refusal{platform::IDOK};
         begin("A1", {});
-        EXPECT_THAT(question.Texts(), ElementsAre(HasSubstr("being copied")));
+        EXPECT_THAT(refusal.Texts(), ElementsAre(HasSubstr("being copied")));
         begin("B1", {Click(platform::IDCANCEL)});
         QueryWorkList(); // which forgets the images
     }
@@ -882,6 +845,38 @@ TEST_F(DMQualityControlWizardTest, AnEnterKeyThatIsStillHeldDownDoesNotConfirmAn
     Run(deletion, {holdEnter(platform::IDOK)});
     DMQCActionEditExpert edit("", location, *GetImages("B1")[0], level::Patient);
     Run(edit, {Enter(newPatientName, "Berg^Bob", nextButton), holdEnter(writeButton)});
+}
+
+TEST_F(DMQualityControlWizardTest, BoldIsWhatChangesWhereAnImageHasAnotherName) {
+    const auto images = samples::CrThorax({.patient = {.id = "C1", .name = "Found^Frida"}, .matrix = 16});
+    Store({images.front()});
+    Store({images.back()}, {{tag::PatientName, "Unknown"}});
+    QueryWorkList();
+    DMQCActionEditExpert edit("", location, *GetImages("C1")[0], level::Patient);
+    const auto check = [](Dialog& dialog) {
+        std::vector<std::string> changes;
+        for (const auto* const label : dialog.findChildren<QLabel*>())
+            if (label->font().bold())
+                changes.push_back(label->text().toStdString());
+        EXPECT_THAT(changes, testing::SizeIs(3)) << "the name alone: " << testing::PrintToString(changes);
+        Click(platform::IDCANCEL)(dialog);
+    };
+    Run(edit, {Click(nextButton), check});
+    EXPECT_TRUE(edit.IsModified(tag::PatientSex)) << "all that tells who it is gets written";
+}
+
+TEST_F(DMQualityControlWizardTest, NothingIsChangedWhenThereIsNoRoomToNoteIt) {
+    const std::filesystem::path notes = platform::NativePath("C:\\Unfinished");
+    std::filesystem::remove_all(notes);
+    std::filesystem::create_directories(notes.parent_path());
+    std::ofstream(notes) << "no folder";
+    DMQCActionDelete deletion("", location, GetImages("A1"));
+    const ScriptedMessageBoxes report{platform::IDOK};
+    Run(deletion, {Click(platform::IDOK)});
+    std::filesystem::remove(notes);
+    EXPECT_THAT(report.Texts(), ElementsAre(testing::StartsWith("Nothing was changed")));
+    EXPECT_THAT(AskArchive("STUDY", {tag::PatientID}), testing::SizeIs(3));
+    EXPECT_THAT(archive.Seen("delete"), testing::IsEmpty());
 }
 
 TEST_F(DMQualityControlWizardTest, WhenTheArchiveFailsHalfWayTheUserHearsWhatIsDone) {
@@ -1027,69 +1022,26 @@ TEST_F(DMQualityControlWizardTest, AnyNumberOfAttributesCanBeEdited) {
     EXPECT_THAT(AskArchive("STUDY", {tag::StudyDescription}), Contains("Thorax"));
 }
 
-// Else they would be read as the former patient's. Reports that are written here name no image.
-TEST_F(DMQualityControlWizardTest, CommentsAndReportsGoWithTheImagesThatTheyAreAbout) {
+TEST_F(DMQualityControlWizardTest, CommentsAndReportsGoOnlyWithTheirWholeStudy) {
     const auto views = samples::CrThorax({.patient = {.id = "C1", .name = "Wrong^Wilma"}, .matrix = 16});
-    Store({views[0], views[1], Comment({views[0]}, "Nodule"), Comment({views[1]}, "Spine"),
-           Comment({views[0], views[1]}, "Both"), Report(views[0], "Loosening\nleft")});
-    const auto move = [&](DMQCActionMove&& action, const Step& complete, const auto& expected) {
+    Store({views[0], views[1], Comment(views[0], "Nodule")});
+    const auto move = [&](int level, const auto& expected) {
+        QueryWorkList();
+        const auto images = GetImages("C1");
+        DMImage& view = **std::ranges::find_if(
+            images, [](const DMImage* image) { return GetStoredValue(*image, tag::Modality) == "CR"; });
+        DMQCActionMove action("", location, view, level, false);
         const auto check = [&](Dialog& dialog) {
             EXPECT_THAT(GetControlText(*dialog.Control(commandText)), expected);
             Click(writeButton)(dialog);
         };
-        Run(action, {Find("B1"), complete, check, WaitForEnd});
+        Run(action, {Find("B1"), Click(nextButton), check, WaitForEnd});
         WaitForWorkList();
-        QueryWorkList();
+        return AskArchive("SERIES", {tag::PatientID, tag::Modality});
     };
-    const auto getView = [&](const std::string& description) {
-        const auto images = GetImages("C1");
-        return *std::ranges::find_if(images, [&](const DMImage* image) {
-            return GetStoredValue(*image, tag::Modality) + GetStoredValue(*image, tag::SeriesDescription) ==
-                   "CR" + description;
-        });
-    };
-    const auto getSeries = [&](const std::string& id) {
-        auto series = AskArchive("SERIES", {tag::PatientID, tag::Modality, tag::SeriesDescription});
-        std::erase_if(series, [&](const auto& line) { return !line.starts_with(id); });
-        return series;
-    };
-    const auto before = getSeries("B1");
-    QueryWorkList();
-    move(DMQCActionMove("", location, Images{getView("THORAX PA")}, false), Click(nextButton),
-         AllOf(HasSubstr("go along: 1."), HasSubstr("KO \"Both\""), HasSubstr("SR \"Loosening left\""),
-               testing::Not(HasSubstr("Spine"))));
-    EXPECT_THAT(getSeries("B1"), AllOf(testing::SizeIs(before.size() + 2), Contains("B1 KO THORAX PA")));
-
-    DMQCActionMove rest("", location, *getView("THORAX LAT"), level::Series, false);
-    const int description = FindField(rest, tag::SeriesDescription);
-    move(std::move(rest), Enter(description, "Moved", nextButton), HasSubstr("go along: 2."));
-    EXPECT_THAT(getSeries("B1"), testing::IsSupersetOf({"B1 CR Moved", "B1 KO THORAX LAT", "B1 SR Report"}));
-    EXPECT_THAT(getSeries("C1"), ElementsAre("C1 KO THORAX PA")); // of which the user was told
-}
-
-// Where the dialogs are open, nobody else sees that the image is going to another patient.
-TEST_F(DMQualityControlWizardTest, ACommentThatComesWhileTheUserDecidesIsNotLeftBehind) {
-    const auto views = samples::CrThorax({.patient = {.id = "C1", .name = "Wrong^Wilma"}, .matrix = 16});
-    Store(views);
-    QueryWorkList();
-    DMQCActionMove move("", location, *GetImages("C1").front(), level::Series, false);
-    const auto commentMeanwhile = [&](Dialog& dialog) {
-        EXPECT_THAT(GetControlText(*dialog.Control(commandText)), testing::Not(HasSubstr("go along")));
-        const std::string series = GetStoredValue(move.GetFirstSource(), tag::SeriesInstanceUID);
-        const auto view = std::ranges::find_if(views, [&](const auto& makeImage) {
-            return DMDataset(makeImage()).FindValue(tag::SeriesInstanceUID) == series;
-        });
-        Store({Comment({*view}, "Nodule")});
-        Click(writeButton)(dialog);
-    };
-    const auto check = [](Dialog& dialog) {
-        EXPECT_THAT(GetControlText(*dialog.Control(commandText)), HasSubstr("go along: 1."));
-        Click(writeButton)(dialog);
-    };
-    const ScriptedMessageBoxes told{platform::IDOK};
-    Run(move, {Find("B1"), Click(nextButton), commentMeanwhile, Click(nextButton), check, WaitForEnd});
-    EXPECT_THAT(told.Texts(), ElementsAre(HasSubstr("Check your changes again")));
-    EXPECT_THAT(AskArchive("SERIES", {tag::PatientID, tag::Modality}), Contains("B1 KO"));
+    const auto stay = HasSubstr("Comments and reports stay");
+    EXPECT_THAT(move(level::Series, stay), Contains("C1 KO"));
+    EXPECT_THAT(move(level::Study, testing::Not(stay)), Contains("B1 KO"));
 }
 
 TEST_F(DMQualityControlWizardTest, WhoMovesAStudyToAPatientWhoGetsAnotherIdMeanwhileIsToldSo) {
