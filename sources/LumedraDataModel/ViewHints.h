@@ -46,6 +46,6 @@ inline constexpr int LinkageSwitchedOff = 37;
 inline constexpr int FrameSelectionChanged = 38;
 inline constexpr int PresentationStateWanted = 39; // DMGetPresentationStateHint, to be filled in
 inline constexpr int PrintAreaWanted = 40;         // DMPrintAreaHint
-inline constexpr int TemplatesOutdated = 44;       // in the view that selects them, or is clicked
+inline constexpr int TemplatesOutdated = 44;       // in the view that selects them
 
 } // namespace hint

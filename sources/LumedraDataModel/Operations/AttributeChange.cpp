@@ -89,7 +89,14 @@ void AttributeChange::WriteNote() {
                             {field::description, description}};
     for (const auto& [tag, keyAttribute] : key.GetAttributes())
         fields[XmlTagName(tag)] = keyAttribute.GetValue();
-    note.emplace(noteSubject, std::move(fields));
+    const auto older = std::exchange(note, DiskNote(noteSubject, std::move(fields)));
+    if (older)
+        older->Done();
+}
+
+void AttributeChange::RemoveNote() {
+    if (note)
+        std::exchange(note, std::nullopt)->Done();
 }
 
 std::string AttributeChange::Describe() {
@@ -123,20 +130,25 @@ bool AttributeChange::HasSameTarget(const AttributeChange& other) const {
 void AttributeChange::Replace(AttributeChange& older) {
     known = older.known;
     isDelayTold |= older.isDelayTold;
-    const DiskNote former = *note;
     WriteNote();
-    former.Done();
     older.RemoveNote();
 }
 
+// From now on the user knows the annotations that others have stored or deleted meanwhile. Else the next change, which
+// he makes of these, would store or keep them as if they were his.
 void AttributeChange::ShowIn(DMDicomTreeElement& target) {
+    const bool isNew = element.Get() != &target;
     element = &target;
-    const auto* const present = target.FindAttribute(attribute.GetTag());
-    if (attribute.HasTag(tag::GraphAttribute))
-        target.SetAttributeValue(attribute.GetTag(),
-                                 MergeAnnotations(attribute.GetValue(), known, present ? present->GetValue() : ""));
-    else
-        target.SetAttribute(attribute);
+    if (attribute.HasTag(tag::GraphAttribute)) {
+        if (!isNew)
+            return;
+        const auto* const present = target.FindAttribute(attribute.GetTag());
+        const std::string former = std::exchange(known, present ? present->GetValue() : "");
+        attribute.SetValue(MergeAnnotations(attribute.GetValue(), former, known));
+        if (note)
+            WriteNote();
+    }
+    target.SetAttribute(attribute);
 }
 
 bool AttributeChange::HasGivenWay() const {

@@ -36,7 +36,7 @@ public:
     bool HasGivenWay() const; // to what somebody else has stored since the user has seen the former value
     void UpdateElement(bool isCalibrationWaiting);
     void KeepForSession(); // of this program only, as the archive cannot store it
-    void RemoveNote() const { note->Done(); }
+    void RemoveNote();
 
     const Done done;
     const std::chrono::steady_clock::time_point begin = std::chrono::steady_clock::now();

@@ -200,6 +200,27 @@ TEST_F(AttributeWriterTest, MarksFromBeforeAndAfterAnImageCameAnewAreBothStored)
                 testing::Optional(AllOf(HasSubstr("L 1 2 3 4"), HasSubstr("L 5 6 7 8"))));
 }
 
+// A colleague draws one that he sees when the image comes anew, and deletes it before the archive has got anything
+// here.
+TEST_F(AttributeWriterTest, WhatAColleagueDeletesWhileAMarkWaitsDoesNotComeBackWithTheNextOne) {
+    const std::string ownAndHis = "N\r\nL 1 2 3 4\r\nL 5 6 7 8", his = "N\r\nL 5 6 7 8";
+    DMDicomTreeElement before(level::Image), after(level::Image);
+    AttributeChange draws(before, DMDicomAttribute(tag::GraphAttribute, "N\r\nL 1 2 3 4"), "", "Practice", {});
+    after.SetAttributeValue(tag::GraphAttribute, his);
+    for (int listing = 0; listing < 2; ++listing)
+        draws.ShowIn(after);
+    EXPECT_EQ(after.GetAttributeValue(tag::GraphAttribute), ownAndHis);
+    EXPECT_EQ(draws.GetMerge()(""), "N\r\nL 1 2 3 4");
+
+    AttributeChange deletesOwn(after, DMDicomAttribute(tag::GraphAttribute, his), ownAndHis, "Practice", {});
+    deletesOwn.Replace(draws);
+    EXPECT_EQ(deletesOwn.GetMerge()(""), std::nullopt);
+    AttributeChange deletesBoth(after, DMDicomAttribute(tag::GraphAttribute, ""), his, "Practice", {});
+    deletesBoth.Replace(deletesOwn);
+    EXPECT_EQ(deletesBoth.GetMerge()(his), "");
+    deletesBoth.RemoveNote();
+}
+
 TEST_F(AttributeWriterTest, AnArchiveThatCannotBeReachedGetsItsValuesLater) {
     archive.Stop();
     Store(tag::Diagnosed, "Y");
