@@ -19,7 +19,7 @@ install(FILES ${package}/lumedra.desktop DESTINATION ${CMAKE_INSTALL_DATADIR}/ap
 install(FILES ${package}/org.lumedra.Workstation.service DESTINATION ${CMAKE_INSTALL_DATADIR}/dbus-1/services)
 install(FILES resources/pictures/lumedra.svg DESTINATION ${CMAKE_INSTALL_DATADIR}/icons/hicolor/scalable/apps)
 install(FILES ${package}/lumedra.1 ${package}/lumedra-settings.1 DESTINATION ${CMAKE_INSTALL_MANDIR}/man1)
-install(FILES README.md ${package}/copyright TYPE DOC)
+install(FILES README.md INFORMATION-SYSTEMS.md ${package}/copyright TYPE DOC)
 file(CREATE_LINK "../../../${own_folder}/Lumedra Help.pdf" "${CMAKE_BINARY_DIR}/Lumedra Help.pdf" SYMBOLIC)
 install(FILES "${CMAKE_BINARY_DIR}/Lumedra Help.pdf" TYPE DOC)
 

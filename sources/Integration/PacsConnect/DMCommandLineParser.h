@@ -8,7 +8,7 @@
 class DMLumedraDoc;
 
 // The commands of information systems: a line of options, each a minus sign, a letter and perhaps a value, as in
-// "-aA123 -v". The README lists the letters and the answers.
+// "-aA123 -v". INFORMATION-SYSTEMS.md lists the letters and the answers.
 
 int PacsConnectCommand(const std::string& command, DMLumedraDoc& document); // answers the number of the result
 DMErrorCode ParsePacsConnectCommand(const std::string& command, DMLumedraDoc& document);
