@@ -165,7 +165,8 @@ bool DMCDBurnObject::BeginDisc() {
 // The others go on the next one.
 bool DMCDBurnObject::WriteFullDisc(const std::string& doubts) {
     if (!Ask(doubts + "The images need more than one CD.\nWrite this one now, and go on with the next one? Else it is "
-                      "removed.")) {
+                      "removed.",
+             !doubts.empty())) {
         RemoveDisc();
         return false;
     }

@@ -8,7 +8,6 @@
 class DMLumedraDoc;
 class DMPACSProfile;
 class DMWorkList;
-class DiscFiller;
 
 // Copies images to a CD for other hospitals, with a viewer if the user wants it. The images of several commands can go
 // on one disc. What could not be written is offered again at the next command.

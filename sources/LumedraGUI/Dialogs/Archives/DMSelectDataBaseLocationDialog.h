@@ -7,7 +7,7 @@
 
 class QListWidget;
 
-// Has the user choose one of several archive locations.
+// Has the user choose one of several archive locations, or of other answers.
 class DMSelectDataBaseLocationDialog : public platform::Dialog {
 public:
     DMSelectDataBaseLocationDialog(const std::string& caption, const std::string& question,
