@@ -557,59 +557,6 @@ std::vector<DMDicomTreeElement*> DMQCActionEdit::GetImagesOfPatient() const {
     return images;
 }
 
-// As far as the archive tells it.
-bool DMQCActionEdit::IsOfNewPatient(const Attributes& answer) const {
-    const auto isAsWritten = [&](std::uint32_t tag) {
-        const std::string told = GetValue(answer, tag), written = GetNewValue(tag);
-        const bool isWritten = !written.empty() || IsModified(tag);
-        return told.empty() || !isWritten || told == written ||
-               (tag == tag::PatientName && DoNamesAgree(told, written));
-    };
-    return isAsWritten(tag::PatientID) && std::ranges::all_of(identityTags, isAsWritten);
-}
-
-std::string DMQCActionEdit::DescribePrevailingOwners() const {
-    auto images = GetImagesOfPatient();
-    if (images.empty()) // with the comments and reports that have gone along
-        std::ranges::copy(GetSourcesOf(std::numeric_limits<int>::max()), std::back_inserter(images));
-    StudiesOfImages missing; // with the studies where they should be
-    std::set<std::string> studies;
-    for (const auto* const image : images) {
-        const std::string study =
-            MovesImages() ? GetValue(modified, tag::StudyInstanceUID) : GetStoredValue(*image, tag::StudyInstanceUID);
-        missing.emplace(GetStoredValue(*image, tag::SOPInstanceUID), study);
-        studies.insert(study);
-    }
-    const bool isPatientWritten = HasPatientData(modified);
-    bool isAsWritten = true;
-    std::set<std::string> owners;
-    const auto add = [&](const Attributes& answer) {
-        owners.insert(DescribePatient(answer));
-        isAsWritten &= !isPatientWritten || IsOfNewPatient(answer);
-    };
-    const auto addImagesOf = [&](const std::string& study) {
-        for (const auto& image :
-             Find({DMDicomAttribute(tag::StudyInstanceUID, study), DMDicomAttribute(tag::QueryRetrieveLevel, "IMAGE")},
-                  {tag::SOPInstanceUID, tag::PatientID, tag::PatientName, tag::PatientBirthDate, tag::PatientSex}))
-            if (missing.erase(GetValue(image, tag::SOPInstanceUID)) > 0)
-                add(image);
-    };
-    studies.erase(""); // a new one, of which the archive has not told
-    std::ranges::for_each(studies, addImagesOf);
-    if (!missing.empty()) // somebody has moved them
-        for (const auto& [image, study] : FindStudiesOfImages(missing, GetArchiveLocation(), 20s))
-            if (const auto found = missing.find(image); found != missing.end()) {
-                isAsWritten &= found->second.empty();
-                addImagesOf(study);
-            }
-    if (IsModified(tag::PatientID)) // he may have studies already, which were corrected while these came
-        std::ranges::for_each(FindStudies(tag::PatientID, GetNewValue(tag::PatientID)), add);
-    std::string text;
-    for (const std::string& owner : owners)
-        text += owner + '\n';
-    return isAsWritten ? "" : text;
-}
-
 // The studies of one patient may tell differently who he is, or his images. All of them get what the user sees and
 // confirms.
 void DMQCActionEdit::FindDisputedTags() {

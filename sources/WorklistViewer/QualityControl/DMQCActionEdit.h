@@ -62,11 +62,6 @@ public:
     // since.
     const Attributes& GetPresentValues() const { return presentValues; }
 
-    // To be asked for when the change is done. Another workstation may have corrected the patient at the same time, or
-    // given the images to somebody else: a line for each person whom the archive names for them then, who may be mixed
-    // from both. Empty when it has what was written.
-    std::string DescribePrevailingOwners() const;
-
     // What images call the patient although the archive lists them as his: they came after he was corrected. Loaded
     // ones tell it themselves, and of all that he has the archive may.
     std::set<std::string> FindOtherNamesInImages() const;
@@ -140,7 +135,6 @@ private:
     void ListImagesOfPatient(const std::string& study);
     void FindDisputedTags();
     void FindValuesOfOthers();
-    bool IsOfNewPatient(const Attributes& answer) const;
     void RefuseValue(std::uint32_t tag, const std::string& reason);
     void RefuseDate(std::uint32_t tag);
     void CheckDates();

@@ -81,17 +81,6 @@ bool IsTorn(const DMQCActionImport& import) {
     }
 }
 
-void TellPrevailingOwners(const DMQCActionEdit& edit) {
-    try {
-        if (const std::string owners = edit.DescribePrevailingOwners(); !owners.empty())
-            platform::ShowMessageBox("At the same time somebody else has changed this patient or these images, too. "
-                                     "The archive has them now for:\n" +
-                                     owners + "\nAgree with him what is right, and correct it again.");
-    } catch (const DMException& exception) {
-        LogException(LogLevel::Warn, exception);
-    }
-}
-
 void TellLaterImages(const LaterImages& images, bool areMoved) {
     try {
         const auto count = images.Count();
@@ -151,9 +140,8 @@ bool DMQualityControlWizard::IsChangedElsewhere() {
     if (isKnown && presentOwners == owners)
         return false;
     isWorkListOutdated = true;
-    platform::ShowMessageBox("The patient or the studies were changed in the archive after the work list had asked for "
-                             "them. To keep that change, yours was not written.\n\nThe work list will now show them as "
-                             "they are. If they still need your change, select them there and begin again.");
+    platform::ShowMessageBox("The archive has changed since you looked. Nothing was written.\n\nIf the images in the "
+                             "work list still need your change, select them there and begin again.");
     return true;
 }
 
@@ -223,23 +211,16 @@ void DMQualityControlWizard::LetUserEdit(DMQCActionEdit& edit) {
     }
 }
 
-// The patient and study that the images go to may have become others while the user was reading, and others may have
-// commented on them.
+// The archive gets what the user has seen: where the images go may have changed while he was reading.
 bool DMQualityControlWizard::IsStillRight(DMQCActionEdit& edit, const DMDicomAttributesContainer& values) {
-    const auto confirmed = edit.GetModifiedAttributes().GetAttributes();
-    const std::string confirmedHint = edit.GetHint(), confirmedDocuments = edit.DescribeDocuments();
+    const auto seen = edit.GetModifiedAttributes().GetAttributes();
+    const std::string hint = edit.GetHint();
     edit.SetModifiedAttributes(values);
-    const bool hasSameHint = edit.GetHint() == confirmedHint;
-    if (edit.IsValid() && hasSameHint && edit.DescribeDocuments() == confirmedDocuments &&
-        edit.GetModifiedAttributes().GetAttributes() == confirmed)
+    if (edit.IsValid() && edit.GetHint() == hint && edit.GetModifiedAttributes().GetAttributes() == seen)
         return true;
-    std::string reason = edit.GetHint();
-    if (edit.IsValid()) {
-        reason = "The archive does not hold the same as when you checked your changes.";
-        if (!hasSameHint) // the target patient may be gone, or have come
-            reason += "\n\nYou wanted:\n" + confirmedHint + "\n\nNow it would be:\n" + edit.GetHint();
-    }
-    platform::ShowMessageBox(reason + "\n\nNothing was changed. Check your changes again.");
+    platform::ShowMessageBox(
+        (edit.IsValid() ? "" : edit.GetHint() + "\n\n") +
+        "The archive has changed since you looked. Nothing was written. Check your changes again.");
     return false;
 }
 
@@ -253,8 +234,6 @@ bool DMQualityControlWizard::CarryOut() {
     }
     isWorkListOutdated = true;
     const LaterImages laterImages(action);
-    const bool isImport = !action.AreSourcesArchived();
-    const auto* const edit = isImport ? nullptr : dynamic_cast<const DMQCActionEdit*>(&action);
     DMModifyProgressDialog progress(action, platform::GetWindowInUse());
     if (progress.DoModal() != platform::IDOK)
         return true; // the program ends: the next session tells of it
@@ -263,10 +242,8 @@ bool DMQualityControlWizard::CarryOut() {
         platform::ShowMessageBox("While the images were being stored, somebody else has changed this patient in the "
                                  "archive, or imported the same images for another patient. Some of them may have the "
                                  "wrong data.\n\nDelete these images from the archive, and import them again.");
-    if (edit && progress.IsDone())
-        TellPrevailingOwners(*edit);
     if (action.GetFailedTransactionCount() == 0) // else the user looks again anyhow
-        TellLaterImages(laterImages, edit != nullptr);
+        TellLaterImages(laterImages, !dynamic_cast<const DMQCActionDelete*>(&action));
     note.Done();
     return !progress.IsRefused();
 }

@@ -449,51 +449,6 @@ TEST_F(DMQCActionEditTest, WhatTheArchiveHasNotDoneCountsAsFailed) {
     EXPECT_THAT(AskArchive("PATIENT", {tag::PatientName}), ElementsAre("Berg^Bo", "Hansen^Anna"));
 }
 
-// Two workstations have written in the same moment.
-TEST_F(DMQCActionEditTest, AnyImageThatTellsOfTwoPeopleIsNoticedAfterwards) {
-    const auto change = [&](const DMDicomTreeElement& image, std::uint32_t tag, const std::string& value) {
-        Attributes request;
-        request.SetAttributeValue(tag, value);
-        for (const auto key : {tag::SOPInstanceUID, tag::StudyInstanceUID})
-            request.SetAttributeValue(key, GetStoredValue(image, key));
-        std::string transaction, study;
-        ASSERT_EQ(DMLumedraWorkflow::MoveImages(request, location, transaction, study), pending);
-        ASSERT_EQ(WaitForTransaction(transaction, location), 0);
-    };
-    auto edit = MakeAction("A1", level::Patient);
-    edit.SetModifiedAttributes(Edit(edit, {{tag::PatientName, "Hansen^Anne"}}));
-    ASSERT_EQ(CarryOut(edit), 0);
-    EXPECT_EQ(edit.DescribePrevailingOwners(), "");
-    const struct {
-        std::uint32_t tag;
-        std::string written, others, told;
-    } cases[] = {{tag::PatientID, "A1", "B1", "Hansen, Anne, 15-03-1960, F, ID B1"},
-                 {tag::PatientName, "Hansen^Anne", "Berg^Bo", "Berg, Bo, 15-03-1960, F, ID A1"},
-                 {tag::PatientBirthDate, "19600315", "19710402", "Hansen, Anne, 02-04-1971, F, ID A1"},
-                 {tag::PatientSex, "F", "M", "Hansen, Anne, 15-03-1960, M, ID A1"}};
-    const auto& last = *GetImages("A1", 1).back();
-    for (const auto& [tag, written, others, told] : cases) {
-        change(last, tag, others);
-        EXPECT_THAT(edit.DescribePrevailingOwners(),
-                    AllOf(HasSubstr(told + '\n'), HasSubstr("Hansen, Anne, 15-03-1960, F, ID A1\n")));
-        change(last, tag, written);
-    }
-    EXPECT_EQ(edit.DescribePrevailingOwners(), "");
-}
-
-TEST_F(DMQCActionEditTest, WhoMovesAStudyToSomebodyWhoIsCorrectedInTheSameMomentHearsOfBothNames) {
-    DMQCActionMove move("", location, GetImages("B1"), true);
-    move.SetModifiedAttributes(Edit(move, {{tag::PatientID, "A1"},
-                                           {tag::PatientName, "Hansen^Anna"},
-                                           {tag::PatientSex, "F"},
-                                           {tag::PatientBirthDate, "19600315"}}));
-    auto correction = MakeAction("A1", level::Patient);
-    correction.SetModifiedAttributes(Edit(correction, {{tag::PatientName, "Hansen^Anne"}}));
-    ASSERT_EQ(CarryOut(correction), 0);
-    ASSERT_EQ(CarryOut(move), 0);
-    EXPECT_THAT(move.DescribePrevailingOwners(), AllOf(HasSubstr("Hansen, Anna"), HasSubstr("Hansen, Anne")));
-}
-
 // An image has told in which letters the archive writes, and the list shows the name in them.
 TEST_F(DMQCActionEditTest, WhoseNameAnArchiveWritesInUntoldLettersDoesNotSeemToBeChangedElsewhere) {
     Store(samples::CrThorax(

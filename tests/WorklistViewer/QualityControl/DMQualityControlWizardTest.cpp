@@ -963,21 +963,6 @@ TEST_F(DMQualityControlWizardTest, TheLastStepShowsWhatAColleagueHasCorrectedSin
     Run(series, {Enter(FindField(series, tag::BodyPartExamined), "ABDOMEN", nextButton), checkSeries});
 }
 
-TEST_F(DMQualityControlWizardTest, WhoMovesAStudyThatIsMovedElsewhereInTheSameMomentHearsWhoHasItNow) {
-    const auto findStudies = [&] { return AskArchive("STUDY", {tag::PatientID}); };
-    DMQCActionMove other("", location, *GetImages("B1")[0], level::Study, false);
-    other.SetModifiedAttributes(Edit(other, {{tag::PatientID, "C1"}, {tag::PatientName, "Other^Olga"}}));
-    const auto moveElsewhere = [&](Dialog& dialog) {
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return !testing::Matches(Contains("B1"))(findStudies()); }));
-        EXPECT_EQ(CarryOut(other), 0);
-        WaitForEnd(dialog);
-    };
-    const ScriptedMessageBoxes report{platform::IDOK};
-    DMQCActionMove move("", location, *GetImages("B1")[0], level::Study, false);
-    Run(move, {Find("A1"), Click(nextButton), Click(writeButton), moveElsewhere});
-    EXPECT_THAT(report.Texts(), ElementsAre(HasSubstr("Other, Olga")));
-}
-
 TEST_F(DMQualityControlWizardTest, AChangeGoesOnWhenTheArchiveHasNoTimeForQuestions) {
     archive.Order("fault progress wrong-message times 2");
     DMQCActionEditExpert edit("", location, *GetImages("B1")[0], level::Study);
@@ -1054,7 +1039,5 @@ TEST_F(DMQualityControlWizardTest, WhoMovesAStudyToAPatientWhoGetsAnotherIdMeanw
     };
     const ScriptedMessageBoxes told{platform::IDOK};
     Run(move, {Find("B1"), Click(nextButton), correctTarget, Click(platform::IDCANCEL)});
-    EXPECT_THAT(told.Texts(),
-                ElementsAre(AllOf(HasSubstr("You wanted:\nMove the source study to the target patient"),
-                                  HasSubstr("Now it would be:\nMove the source study to a new patient"))));
+    EXPECT_THAT(told.Texts(), ElementsAre(HasSubstr("The archive has changed since you looked")));
 }
