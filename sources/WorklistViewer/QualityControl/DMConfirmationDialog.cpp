@@ -8,7 +8,6 @@
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Dialogs/ControlText.h"
 #include "Platform/Dialogs/MessageBox.h"
-#include "StudyDataModel/Images/Corrections.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
@@ -22,7 +21,6 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 
-#include <array>
 #include <set>
 
 namespace {
@@ -151,10 +149,11 @@ std::string DescribeExtent(DMQCActionEdit& action) {
 
 // The report has gone to the former person, and nobody looks for one that is missing. Or it names the wrong side.
 std::string DescribeFormerReading(const DMQCActionEdit& action) {
-    const auto isCorrected = [&](int level) {
-        return std::ranges::any_of(GetCorrectableTags(level, ""), [&](auto tag) { return action.IsModified(tag); });
-    };
-    const bool changesReading = std::ranges::any_of(std::array{level::Study, level::Series, level::Image}, isCorrected);
+    constexpr std::uint32_t readTags[] = {tag::StudyDate,          tag::StudyTime,         tag::StudyDescription,
+                                          tag::AccessionNumber,    tag::SeriesDescription, tag::BodyPartExamined,
+                                          tag::PatientOrientation, tag::ImageLaterality,   tag::Laterality,
+                                          tag::ViewPosition};
+    const bool changesReading = std::ranges::any_of(readTags, [&](auto tag) { return action.IsModified(tag); });
     if (!action.IsForAnotherPerson() && !changesReading)
         return "";
     return DescribeReading(action, action.ChangesPatient() ? tag::PatientID : tag::StudyInstanceUID,

@@ -58,6 +58,8 @@ public:
     virtual bool AreSourcesArchived() const { return true; }
     virtual bool MovesImages() const { return true; } // into another study, or away
 
+    static std::string DescribePatient(const DMDicomAttributesContainer& study); // "Doe, John, 17-04-1961, M, ID 12"
+
     // Goes to the audit log at once, as what became of a transaction after it was sent.
     void LogOutcome(const std::string& text);
     void LogFailure(const std::string& text); // of one that the archive had accepted: it counts as failed, too
@@ -79,7 +81,6 @@ protected:
                                                  const std::vector<std::uint32_t>& keys) const;
     // In the archive. It tells of their patients, too.
     std::vector<DMDicomAttributesContainer> FindStudies(std::uint32_t tag, const std::string& value) const;
-    static std::string DescribePatient(const DMDicomAttributesContainer& study); // "Doe, John, 17-04-1961, M, ID 12"
 
     void LoadHint(unsigned stringId, std::initializer_list<std::string_view> values = {});
     void Refuse(const std::string& reason); // not valid, because of that

@@ -1,121 +1,39 @@
 #include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 
 #include "DicomDataModel/DataSets/DMDataset.h"
-#include "DicomDataModel/DataSets/DicomFormat.h"
-#include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
-#include "LumedraDataModel/Operations/OwnedStudy.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextCase.h"
 #include "Platform/Texts/TextIds.h"
-#include "StudyDataModel/Images/Corrections.h"
 #include "StudyDataModel/Searches/DMSearchFilter.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/DMDate.h"
+#include "WorklistViewer/QualityControl/IsCorrected.h"
 #include "WorklistViewer/QualityControl/PersonalData.h"
+#include "WorklistViewer/QualityControl/TargetPatient.h"
+#include "WorklistViewer/QualityControl/TypedValue.h"
 #include "WorklistViewer/QualityControl/WaitForArchive.h"
 
-#include <QTime>
-
 #include <cstdio>
-#include <limits>
 #include <set>
-
-using namespace std::chrono_literals;
 
 namespace {
 
 using Attributes = DMQCActionEdit::Attributes;
 
-constexpr unsigned valueCannotBeStored = 20123, sexCannotBeStored = 20124, invalidTime = 20125;
 constexpr std::size_t mostImages = 1000; // of one transaction
-
-constexpr std::uint32_t identityTags[] = {tag::PatientName, tag::PatientBirthDate, tag::PatientSex};
-constexpr std::uint32_t codeTags[] = {tag::PatientSex,     tag::Modality,           tag::BodyPartExamined,
-                                      tag::ViewPosition,   tag::PatientOrientation, tag::Laterality,
-                                      tag::ImageLaterality};
 
 std::string GetValue(const Attributes& attributes, std::uint32_t tag) {
     const auto* attribute = attributes.FindAttribute(tag);
     return attribute ? attribute->GetValue() : "";
 }
 
-// Archives drop the blanks around a value: with them an ID would look new, and be another patient's.
-std::string Trim(const std::string& text) {
-    const auto first = text.find_first_not_of(' ');
-    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(' ') - first + 1);
-}
-
-// Codes have capital letters only. Names are shown as "Doe, Jane", dates as "15-01-2004", and times as "09:12:00"; they
-// are typed so.
-std::string ToStoredForm(std::uint32_t tag, const std::string& typed) {
-    if (std::ranges::find(codeTags, tag) != std::end(codeTags))
-        return platform::ToUpper(typed);
-    const auto representation = DMPACSMetaModel::GetInstance().GetTagValueRepresentation(tag);
-    if (representation == DMValueRepresentation::DA)
-        return ParseShownDate(typed);
-    if (representation == DMValueRepresentation::TM)
-        return QString::fromStdString(typed).remove(':').toStdString();
-    const auto comma = typed.find(',');
-    const bool isName = representation == DMValueRepresentation::PN;
-    if (!isName || comma == typed.npos || typed.find_first_of("^=") != typed.npos)
-        return typed;
-    return Trim(typed.substr(0, comma)) + '^' + Trim(typed.substr(comma + 1));
-}
-
 bool AreSameInCapitals(const std::string& one, const std::string& other) {
     return platform::ToUpper(one) == platform::ToUpper(other);
-}
-
-bool IsSex(const std::string& value) {
-    constexpr std::string_view sexes[] = {"", "F", "M", "O"};
-    return std::ranges::find(sexes, value) != std::end(sexes);
-}
-
-bool IsInvalidDate(const DMDicomAttribute& value) {
-    const auto* const definition = DMPACSMetaModel::GetInstance().FindTagDefinition(value.GetTag());
-    return definition && definition->valueRepresentation == DMValueRepresentation::DA && !DMDate(value).IsValid();
-}
-
-bool IsInvalidTime(const DMDicomAttribute& value) {
-    const auto text = QString::fromStdString(value.GetValue());
-    return DMPACSMetaModel::GetInstance().GetTagValueRepresentation(value.GetTag()) == DMValueRepresentation::TM &&
-           !text.isEmpty() && !QTime::fromString(text, "HHmm").isValid() &&
-           !QTime::fromString(text, "HHmmss").isValid();
-}
-
-// An archive cuts off what is too long, and takes a backslash for the end of a value: patient "A\2" would become "A".
-bool CanBeStored(const DMDicomAttribute& value) {
-    using VR = DMValueRepresentation;
-    constexpr std::uint32_t singleValues[] = {tag::PatientID, tag::PatientName, tag::AccessionNumber};
-    const bool hasOneValue = std::ranges::find(singleValues, value.GetTag()) != std::end(singleValues);
-    const auto representation = DMPACSMetaModel::GetInstance().GetTagValueRepresentation(value.GetTag());
-    const bool isShort = representation == VR::SH || representation == VR::CS;
-    const bool isLong = representation == VR::LO || representation == VR::PN;
-    const int longest = isShort ? 16 : isLong ? 64 : std::numeric_limits<int>::max();
-    int length = 0;
-    for (const char c : value.GetValue()) {
-        if (c == '\\' && hasOneValue)
-            return false;
-        const bool beginsAnew = c == '\\' || (representation == VR::PN && c == '='); // the name in other letters
-        const bool beginsLetter = (c & 0xC0) != 0x80;
-        length = beginsAnew ? 0 : length + beginsLetter;
-        if (length > longest)
-            return false;
-    }
-    return true;
-}
-
-// Of one patient, his allergies, say: not each of his studies need tell of them all.
-std::string CollectValues(const std::vector<Attributes>& studies, std::uint32_t tag) {
-    std::string collected;
-    for (const auto& study : studies)
-        collected = UniteValues(collected, GetValue(study, tag));
-    return collected;
 }
 
 bool HasPatientData(const Attributes& attributes) {
@@ -233,16 +151,8 @@ void DMQCActionEdit::SetModifiedAttributes(const Attributes& values) {
     for (const auto& [tag, attribute] : modified.GetAttributes()) {
         if (HasWildcard(attribute))
             return RefuseValue(tag, platform::FormatString(text::ValueHasWildcard, {attribute.GetDisplayValue()}));
-        if (!IsKnown(attribute) && !CanBeStored(attribute))
-            return RefuseValue(
-                tag, platform::FormatString(valueCannotBeStored,
-                                            {DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("value")}));
-        if (tag == tag::PatientSex && !IsKnown(attribute) && !IsSex(attribute.GetValue()))
-            return RefuseValue(tag, platform::LoadString(sexCannotBeStored));
-        if (!IsKnown(attribute) && IsInvalidDate(attribute)) // before it is held against that of a patient
-            return RefuseDate(tag);
-        if (!IsKnown(attribute) && IsInvalidTime(attribute))
-            return RefuseValue(tag, platform::LoadString(invalidTime));
+        if (const std::string fault = IsKnown(attribute) ? "" : FindFault(attribute); !fault.empty())
+            return RefuseValue(tag, fault);
     }
 
     valid = true;
@@ -329,24 +239,29 @@ void DMQCActionEdit::CheckTarget(Attributes& values) {
     // Accession numbers belong to studies: a patient's studies keep theirs.
     const auto accessionNumber = GetLevel() == level::Patient ? "" : GetValue(values, tag::AccessionNumber);
     try {
-        const auto studies = FindStudies(tag::PatientID, patientId);
-        targetPatientExists = !studies.empty();
-        const auto other = std::ranges::find_if(studies, [&](auto& study) { return !IsSamePatient(study, values); });
-        if (other != studies.end())
+        const TargetPatient patient(FindStudies(tag::PatientID, patientId));
+        targetPatientExists = patient.Exists();
+        Attributes person;
+        for (const auto tag : identityTags)
+            person.SetAttributeValue(tag, GetNewValue(values, tag));
+        const auto isNew = [&](auto tag) { return IsNew(values, tag); };
+        const bool stays = AreSourcesArchived() && !isNew(tag::PatientID) && std::ranges::none_of(identityTags, isNew);
+        if (const auto* const other = stays ? nullptr : patient.FindStudyOfOther(person))
             return Refuse(platform::FormatString(text::PatientDoesNotMatch, {patientId}) +
                           "\nThe archive has: " + DescribePatient(*other));
-        const auto* const study = ChooseStudy(studies, accessionNumber, values);
+        const auto* const study = ChooseStudy(patient, values);
         if (const auto owner = study ? std::nullopt : FindOtherOwner(accessionNumber, patientId))
             return Refuse(targetPatientExists
                               ? platform::FormatString(text::StudyOfAnotherPatient, {patientId, accessionNumber})
                               : platform::FormatString(text::StudyOfKnownPatient, {accessionNumber, *owner}));
-        TakeNameAsWritten(studies, values);
+        if (MovesImages() || isNew(tag::PatientID))
+            values.SetAttributeValue(tag::PatientName, patient.WriteName(GetNewValue(values, tag::PatientName)));
         values.RemoveAttribute(tag::StudyInstanceUID);
         if (study && MovesImages())
             values.SetAttributeValue(tag::StudyInstanceUID, GetValue(*study, tag::StudyInstanceUID));
         const bool hadOrder = !HasNoPatientId(); // else what is told of him was typed for him
         if (MayBeForAnotherPerson() && hadOrder && IsForAnotherPerson(values)) {
-            newPersonalData = FindPersonalData(studies, values);
+            newPersonalData = FindPersonalData(patient, values);
             for (const auto& [tag, attribute] : newPersonalData.GetAttributes())
                 values.SetAttribute(attribute);
         }
@@ -364,32 +279,6 @@ void DMQCActionEdit::RefuseUnknown(const DMException& searchFailure) {
 
 bool DMQCActionEdit::IsNew(const Attributes& values, std::uint32_t tag) const {
     return values.HasAttribute(tag) && GetValue(values, tag) != GetSourceValue(tag);
-}
-
-// Studies of one patient ID that tell of different people are no place for anybody.
-bool DMQCActionEdit::IsSamePatient(const Attributes& study, const Attributes& values) const {
-    const auto isNew = [&](auto tag) { return IsNew(values, tag); };
-    if (AreSourcesArchived() && !isNew(tag::PatientID) && std::ranges::none_of(identityTags, isNew))
-        return true; // they stay where they are
-    return std::ranges::all_of(identityTags, [&](auto tag) {
-        const auto known = GetValue(study, tag), present = GetNewValue(values, tag);
-        return !study.HasAttribute(tag) || known == present ||
-               (tag == tag::PatientName && IsNameAsFarAsKept(platform::ToUpper(known), platform::ToUpper(present)));
-    });
-}
-
-// "BRANDT^HELGA" comes to the studies of "Brandt^Helga" under the name that they have.
-void DMQCActionEdit::TakeNameAsWritten(const std::vector<Attributes>& studies, Attributes& values) const {
-    if (!MovesImages() && !IsNew(values, tag::PatientID))
-        return;
-    const auto name = GetNewValue(values, tag::PatientName);
-    const auto hasName = [&](const auto& study) { return GetValue(study, tag::PatientName) == name; };
-    const auto isSimilar = [&](const auto& study) {
-        return AreSameInCapitals(GetValue(study, tag::PatientName), name);
-    };
-    const auto similar = std::ranges::find_if(studies, isSimilar);
-    if (similar != studies.end() && std::ranges::none_of(studies, hasName))
-        values.SetAttributeValue(tag::PatientName, GetValue(*similar, tag::PatientName));
 }
 
 // Else the images stay with their patient, whose data are corrected.
@@ -422,42 +311,29 @@ bool DMQCActionEdit::IsAbsent(std::uint32_t tag) const {
 
 // What the other person's studies tell, and nothing of the former one. When a whole patient comes to the studies that
 // he has under another ID, only his allergies are theirs.
-Attributes DMQCActionEdit::FindPersonalData(const std::vector<Attributes>& studies, const Attributes& values) const {
+Attributes DMQCActionEdit::FindPersonalData(const TargetPatient& patient, const Attributes& values) const {
     Attributes found;
     for (const auto& [tag, name] : personalData) {
         if (!MovesImages() && tag != tag::Allergies)
             continue;
-        const auto value = IsNew(values, tag) ? GetValue(values, tag) : CollectValues(studies, tag);
+        const auto value = IsNew(values, tag) ? GetValue(values, tag) : patient.CollectValues(tag);
         if (!value.empty() || !IsAbsent(tag)) // an archive adds what it is told, also an empty value
             found.SetAttributeValue(tag, value);
     }
     return found;
 }
 
-// Of those with the accession number the one that the user has found, else the images' own, else one of their day: old
-// images would be read as new ones. Null: they become a study of their own.
-const Attributes* DMQCActionEdit::ChooseStudy(const std::vector<Attributes>& studies,
-                                              const std::string& accessionNumber, const Attributes& values) const {
-    const auto found = GetValue(values, tag::StudyInstanceUID), own = GetSourceValue(tag::StudyInstanceUID);
+// As far as the images are of one study. A patient's studies stay as they are.
+const Attributes* DMQCActionEdit::ChooseStudy(const TargetPatient& patient, const Attributes& values) const {
+    if (GetLevel() == level::Patient)
+        return nullptr;
+    const auto own = GetSourceValue(tag::StudyInstanceUID);
     const bool isOneStudy = std::ranges::all_of(
         GetSources(), [&](const DMImage* image) { return GetStoredValue(*image, tag::StudyInstanceUID) == own; });
-    const auto rank = [&](const Attributes& study) {
-        const auto uid = GetValue(study, tag::StudyInstanceUID);
-        if (GetValue(study, tag::AccessionNumber) != accessionNumber)
-            return 0;
-        if (!found.empty() && uid == found)
-            return 3;
-        if (uid == own && isOneStudy && (!accessionNumber.empty() || !IsNew(values, tag::StudyDate)))
-            return 2;
-        const bool isOfDay = GetValue(study, tag::StudyDate) == GetNewValue(values, tag::StudyDate);
-        return !accessionNumber.empty() && isOfDay ? 1 : 0;
-    };
-    const auto best = std::ranges::max_element(studies, {}, rank);
-    if (GetLevel() == level::Patient || best == studies.end() || rank(*best) == 0)
-        return nullptr;
-    if (GetValue(*best, tag::StudyInstanceUID).empty())
-        throw DMException(DMBasicErrorCode::FUNCTION_FAILED, "No Study instance UID in the study.\n");
-    return &*best;
+    return patient.ChooseStudy({.accessionNumber = GetValue(values, tag::AccessionNumber),
+                                .date = GetNewValue(values, tag::StudyDate),
+                                .foundStudy = GetValue(values, tag::StudyInstanceUID),
+                                .ownStudy = isOneStudy ? own : ""});
 }
 
 std::optional<std::string> DMQCActionEdit::FindOtherOwner(const std::string& accessionNumber,
@@ -498,22 +374,11 @@ std::set<std::string> DMQCActionEdit::FindOtherNamesInImages() const {
         std::ranges::for_each(patient->GetDescendants(level::Image), add);
     else
         std::ranges::for_each(GetSources(), add);
-    for (const auto* const image : GetImagesOfPatient()) {
-        const std::string name = GetStoredValue(*image, tag::PatientName);
-        if (!name.empty() && !IsUnderOtherId(*image) && !DoNamesAgree(name, GetSourceValue(tag::PatientName)))
-            names.insert(name);
-    }
+    names.merge(patientImages.FindOtherNames());
     return names;
 }
 
-bool DMQCActionEdit::IsUnderOtherId(const Attributes& answer) const {
-    const std::string id = GetValue(answer, tag::PatientID); // which not all archives tell
-    return !id.empty() && id != GetSourceValue(tag::PatientID);
-}
-
-// Archives change a patient by his ID. Images that came under a provisional one after he was corrected, and all of
-// somebody without an ID, get the new data on their way into a study: their own.
-void DMQCActionEdit::ListImagesOfPatient(const std::string& study) {
+void DMQCActionEdit::AddImagesOfPatient(const std::string& study) {
     auto found = std::make_unique<DMDicomTreeElement>(level::WorkList);
     FlatQueryAndWait(*found,
                      {tag::SOPInstanceUID, tag::SeriesInstanceUID, tag::StudyInstanceUID, tag::NumberOfFrames,
@@ -521,48 +386,29 @@ void DMQCActionEdit::ListImagesOfPatient(const std::string& study) {
                      GetArchiveLocation(),
                      DMSearchFilter("", {DMDicomAttribute(tag::StudyInstanceUID, study),
                                          DMDicomAttribute(tag::QueryRetrieveLevel, "IMAGE")}));
-    const auto& images = found->GetChildren();
-    std::map<std::string, std::size_t> others;
-    for (const auto& image : images)
-        if (IsUnderOtherId(*image))
-            ++others[DescribePatient(*image)];
-    if (!others.empty()) {
-        const auto owners = FindStudies(tag::StudyInstanceUID, study);
-        const auto stranger = std::ranges::find_if(owners, [this](auto& owner) { return IsUnderOtherId(owner); });
-        if (stranger != owners.end()) { // whose late images are under this ID
-            others = {};
-            found->RemoveChildren([this](const auto& image) { return IsUnderOtherId(image); });
-            remarks += '\n' + std::to_string(images.size()) + " of them came into a study of " +
-                       DescribePatient(*stranger) + ". If they are his, cancel, and correct him first.";
-        }
-    }
-    for (const auto& [person, count] : others)
-        remarks += '\n' + std::to_string(count) + " of them came for " + person +
-                   ". If that is somebody else, cancel, and move them away first.";
-    std::size_t count = 0;
-    for (const auto& image : images)
-        if (HasNoPatientId() || IsUnderOtherId(*image)) {
-            if (count++ % mostImages == 0)
-                listsByStudy.emplace_back(study, "");
-            listsByStudy.back().second += GetStoredValue(*image, tag::SOPInstanceUID) + '\\';
-        }
-    studiesOfPatient.push_back(std::move(found));
+    patientImages.Add(std::move(found), [&] { return FindStudies(tag::StudyInstanceUID, study); });
 }
 
-std::vector<DMDicomTreeElement*> DMQCActionEdit::GetImagesOfPatient() const {
-    std::vector<DMDicomTreeElement*> images;
-    for (const auto& study : studiesOfPatient)
-        for (const auto& image : study->GetChildren())
-            images.push_back(image.get());
-    return images;
+// Archives change a patient by his ID. Images that came under a provisional one after he was corrected, and all of
+// somebody without an ID, get the new data on their way into a study: their own.
+void DMQCActionEdit::ListImagesBeyondId() {
+    std::size_t count = 0;
+    for (const auto* const image : patientImages.FindBeyondId()) {
+        const std::string study = GetStoredValue(*image, tag::StudyInstanceUID);
+        if (listsByStudy.empty() || listsByStudy.back().first != study || count == mostImages) {
+            listsByStudy.emplace_back(study, "");
+            count = 0;
+        }
+        listsByStudy.back().second += GetStoredValue(*image, tag::SOPInstanceUID) + '\\';
+        ++count;
+    }
 }
 
 // The studies of one patient may tell differently who he is, or his images. All of them get what the user sees and
 // confirms.
 void DMQCActionEdit::FindDisputedTags() {
     disputedTags.clear();
-    studiesOfPatient.clear();
-    remarks.clear();
+    patientImages = PatientImages(GetSourceValue(tag::PatientID), GetSourceValue(tag::PatientName));
     presentValues.RemoveAllAttributes();
     hasImagesOfOthers = false;
     if (GetLevel() != level::Patient) {
@@ -587,11 +433,12 @@ void DMQCActionEdit::FindDisputedTags() {
     try {
         const auto studies = MovesImages() ? std::vector<Attributes>() : FindStudiesOfPatient();
         for (const auto& study : studies) {
-            ListImagesOfPatient(GetValue(study, tag::StudyInstanceUID));
+            AddImagesOfPatient(GetValue(study, tag::StudyInstanceUID));
             findDisputes(study);
-            for (const auto& image : studiesOfPatient.back()->GetChildren())
-                findDisputes(*image);
         }
+        for (const auto* const image : patientImages.GetAll())
+            findDisputes(*image);
+        ListImagesBeyondId();
     } catch (const DMException& exception) {
         return RefuseUnknown(exception);
     }
@@ -630,10 +477,8 @@ void DMQCActionEdit::FindValuesOfOthers() {
         LogException(LogLevel::Warn, exception);
     }
     const auto findOther = [this](const std::vector<Attributes>& answers, std::uint32_t tag) {
-        return std::ranges::find_if(answers, [&](const auto& answer) {
-            const auto present = GetValue(answer, tag);
-            return !present.empty() && DescribeCorrection(tag, GetSourceValue(tag), present).has_value();
-        });
+        return std::ranges::find_if(
+            answers, [&](const auto& answer) { return IsCorrected(tag, GetSourceValue(tag), GetValue(answer, tag)); });
     };
     for (const auto tag : tags) {
         const auto& listed = getLevel(tag) == level::Series ? series : studies;
@@ -664,15 +509,10 @@ void DMQCActionEdit::RefuseValue(std::uint32_t tag, const std::string& reason) {
     Refuse(reason);
 }
 
-void DMQCActionEdit::RefuseDate(std::uint32_t tag) {
-    RefuseValue(tag, platform::FormatString(text::InvalidDicomDate,
-                                            {DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("date")}));
-}
-
 void DMQCActionEdit::CheckDates() {
     for (const auto& [tag, attribute] : modified.GetAttributes())
-        if (IsInvalidDate(attribute))
-            return RefuseDate(tag);
+        if (const std::string fault = FindFaultOfDate(attribute); !fault.empty())
+            return RefuseValue(tag, fault);
     if (GetLevel() == level::Patient)
         return CheckStudiesOfPatient();
     if (!IsModified(tag::StudyDate) && !IsModified(tag::PatientBirthDate) && !IsModified(tag::PatientAge))

@@ -2,12 +2,14 @@
 
 #include "DicomDataModel/DataSets/DMDicomTag.h"
 #include "WorklistViewer/QualityControl/DMQCAction.h"
+#include "WorklistViewer/QualityControl/PatientImages.h"
 
 #include <set>
 
 class DMException;
 class DMPACSProfile;
 class DMSearchFilter;
+class TargetPatient;
 
 // Gives images, series, a study or a patient new attributes. The user enters all values that the dialog offers; what is
 // sent is what has changed. A change that would lead into another patient's data is refused.
@@ -52,9 +54,9 @@ public:
 
     // All that the archive has of the patient, as it has told when the values were set. None when the action is about
     // less than a patient.
-    std::vector<DMDicomTreeElement*> GetImagesOfPatient() const;
+    std::vector<DMDicomTreeElement*> GetImagesOfPatient() const { return patientImages.GetAll(); }
     // Lines about those of them that may be somebody else's; mostly empty.
-    const std::string& GetRemarks() const { return remarks; }
+    const std::string& GetRemarks() const { return patientImages.GetRemarks(); }
     // Lines about comments and reports on the images; mostly empty.
     virtual std::string DescribeDocuments() const { return ""; }
 
@@ -120,23 +122,19 @@ private:
     void ReadSource();
     bool IsKnown(const DMDicomAttribute& value) const;
     bool HasWildcard(const DMDicomAttribute& value) const;
-    bool IsSamePatient(const Attributes& study, const Attributes& values) const;
-    void TakeNameAsWritten(const std::vector<Attributes>& studies, Attributes& values) const;
     bool IsNew(const Attributes& values, std::uint32_t tag) const; // not what the images have
     bool IsForAnotherPerson(const Attributes& values) const;
     bool IsAbsent(std::uint32_t tag) const;
-    Attributes FindPersonalData(const std::vector<Attributes>& studies, const Attributes& values) const;
-    const Attributes* ChooseStudy(const std::vector<Attributes>& studies, const std::string& accessionNumber,
-                                  const Attributes& values) const;
+    Attributes FindPersonalData(const TargetPatient& patient, const Attributes& values) const;
+    const Attributes* ChooseStudy(const TargetPatient& patient, const Attributes& values) const;
     // Who else has a study with the accession number
     std::optional<std::string> FindOtherOwner(const std::string& accessionNumber, const std::string& patientId) const;
     std::vector<Attributes> FindStudiesOfPatient() const;
-    bool IsUnderOtherId(const Attributes& answer) const;
-    void ListImagesOfPatient(const std::string& study);
+    void AddImagesOfPatient(const std::string& study);
+    void ListImagesBeyondId();
     void FindDisputedTags();
     void FindValuesOfOthers();
     void RefuseValue(std::uint32_t tag, const std::string& reason);
-    void RefuseDate(std::uint32_t tag);
     void CheckDates();
     void CheckStudiesOfPatient();
     void ModifyStudy(const std::string& study, const Attributes& attributes);
@@ -153,8 +151,7 @@ private:
     bool targetPatientExists = false;           // in the archive
     Attributes newPersonalData;                 // of the other person whom the images go to
     std::map<std::string, std::string> newAges; // by the studies of a patient who was born on another day
-    DMDicomTreeElement::Children studiesOfPatient;
-    std::string remarks;
+    PatientImages patientImages;
     std::uint32_t refusedTag = 0;
     // Of the patient's images those that a change of his ID does not reach: the study, and a list as above
     std::vector<std::pair<std::string, std::string>> listsByStudy;
