@@ -295,12 +295,12 @@ TEST_F(DocumentQueriesTest, AReportOfAMachineOpensItsWindowOnlyWithoutTheImagesO
          {UID_XRayRadiationDoseSRStorage, UID_PerformedImagingAgentAdministrationSRStorage,
           UID_MammographyCADSRStorage})
         reports.AddChild(LoadedImage({{tag::SOPClassUID, storageClass}}));
-    for (const char* const title : {"113701", "113011"}) { // a dose, the protocol of a scan
-        reports.AddChild(LoadedImage({{tag::SOPClassUID, UID_EnhancedSRStorage}}));
-        dynamic_cast<DMImage&>(*reports.GetChildren().back())
-            .GetDataset()
-            ->SetSequenceItemString(tag::ConceptNameCodeSequence, tag::CodeValue, title);
-    }
+    reports.AddChild(LoadedImage({{tag::SOPClassUID, UID_EnhancedSRStorage}}));
+    dynamic_cast<DMImage&>(*reports.GetChildren().back())
+        .GetDataset()
+        ->SetSequenceItemString(tag::ConceptNameCodeSequence, tag::CodeValue, "113701"); // as a title
+    reports.AddChild(LoadedImage(
+        {{tag::SOPClassUID, UID_EnhancedSRStorage}, {tag::ImageType, "ORIGINAL\\PRIMARY\\OTHER\\CSA REPORT"}}));
     reports.SetSelected(true, false, true);
     document.GetHangingProtocolManager().AddHangingProtocol({{DMHangingProtocolMonitor(true, 1, 1, true)}, "1 X 1"});
     document.GetHangingProtocolManager().SelectHangingProtocol(0);

@@ -12,7 +12,8 @@
 // "Today" is the day of the newest study that was chosen. Whatever else was chosen is "earlier".
 //
 // The hanging protocol is the one that the user has put first in his list. Else
-// - a single image or stack takes a grid, and so do several studies of today;
+// - when today has a single image or stack, it takes a grid, with earlier ones, too, and so do several studies of
+//   today;
 // - others take the first protocol of the list for today's modality that has a place for each of today's radiographs,
 //   at least four for mammograms (stacks always fit), and places for earlier images exactly when such were chosen: of
 //   the same kind (X-rays, mammograms, CT and so on) and part of the body;
@@ -36,7 +37,8 @@
 // 2. A viewport takes the first that meets what it asks for, a localizer where there is nothing else. Those that ask
 //    for the same take turns; if they differ in their window they show the same, as long as each radiograph has a
 //    place.
-// 3. In a grid each chosen study has a place: the last stack of a study with several makes room.
+// 3. In a grid, the last stack of a study with several makes room for a study that has no place. Radiographs make none,
+//    and the grid does not grow for it.
 // 4. In a grid, mammograms of both breasts hang in pairs, the right one on the left: CC, then MLO, then the same with
 //    contrast agent. A missing view leaves its place to a special view of the same breast and day, or stays empty.
 //    Special are magnified, spot, lateral and all other views, repeated ones, and slices of what a picture shows, too.
@@ -49,7 +51,8 @@
 //    today come first that have an earlier one.
 // 7. A viewport that finds nothing takes the first radiograph that nobody would see otherwise. It takes such a stack
 //    only if it asks for a plane alone, and the study has none in it.
-// 8. What is left: Next Series, and "Not shown: N". When no viewport finds anything, the plain grid opens.
+// 8. What is left of these studies, chosen or not: Next Series, and "Not shown: N". When no viewport finds anything,
+// the plain grid opens.
 
 namespace {
 

@@ -17,11 +17,15 @@ bool HasTitleOfRecord(const DMImage& report) {
         "113500", // radiopharmaceutical radiation dose
         "128401", // patient radiation dose
         "121120", // cath lab procedure log
-        "113011", // as the protocol of a scan has it
     };
     std::string title;
     report.GetDataset()->GetSequenceItemString(tag::ConceptNameCodeSequence, tag::CodeValue, title);
     return std::ranges::find(titles, title) != std::end(titles);
+}
+
+// The protocol of an MR, as one maker stores it beside each examination
+bool IsScanProtocol(const DMImage& report) {
+    return report.GetAttributeValue(tag::ImageType).value_or("").ends_with("CSA REPORT");
 }
 
 } // namespace
@@ -42,5 +46,5 @@ bool IsExaminationRecord(const DMImage& report) {
                                                    UID_AcquisitionContextSRStorage};
     const std::string storageClass = report.GetAttributeValue(tag::SOPClassUID).value_or("");
     return std::ranges::find(storageClasses, storageClass) != std::end(storageClasses) ||
-           (report.IsStructuredReport() && report.GetDataset() && HasTitleOfRecord(report));
+           (report.IsStructuredReport() && report.GetDataset() && (HasTitleOfRecord(report) || IsScanProtocol(report)));
 }

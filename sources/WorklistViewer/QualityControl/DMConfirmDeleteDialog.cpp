@@ -7,7 +7,7 @@
 
 #include <QLabel>
 
-DMConfirmDeleteDialog::DMConfirmDeleteDialog(DMQCActionDelete& action, QWidget* parent)
+DMConfirmDeleteDialog::DMConfirmDeleteDialog(DMQCActionDelete& action, const std::string& people, QWidget* parent)
     : Dialog("Confirm Delete", parent) {
     const DMQCAction::Images sources = action.PrepareImageList();
     const std::vector<DMDicomTreeElement*> images(sources.begin(), sources.end());
@@ -17,5 +17,5 @@ DMConfirmDeleteDialog::DMConfirmDeleteDialog(DMQCActionDelete& action, QWidget* 
     const std::string consequence = DescribeImages(images) + " will be deleted from " +
                                     action.GetArchiveLocation().GetName() + " and cannot be brought back." +
                                     DescribeReading(action);
-    SetContent(Column({New<QLabel>(20600, action.GetHint() + "\n\n" + consequence), table}));
+    SetContent(Column({New<QLabel>(20600, action.GetHint() + people + "\n\n" + consequence), table}));
 }

@@ -162,7 +162,7 @@ std::string DescribeFormerReading(const DMQCActionEdit& action) {
 
 } // namespace
 
-DMConfirmationDialog::DMConfirmationDialog(DMQCActionEdit& action, QWidget* parent)
+DMConfirmationDialog::DMConfirmationDialog(DMQCActionEdit& action, const std::string& people, QWidget* parent)
     : DMItemDialog("Check the modifications and write them to the database.", action, parent) {
     AddConsequences();
     // Until now only the first image had to be known.
@@ -190,23 +190,14 @@ DMConfirmationDialog::DMConfirmationDialog(DMQCActionEdit& action, QWidget* pare
     SetContent(Column({Group("The attributes (modified attributes are displayed in bold font):", MakeScrollable(grid)),
                        Group("QC command to be executed:", command)}),
                {{writeButton, "&Write Data"}, {backButton, "<<   &Back"}, {platform::IDCANCEL, "&Cancel"}});
-    toldReading = DescribeFormerReading(action);
-    platform::SetControlText(*command, action.GetHint() + action.DescribeOrderOfAnotherPerson() + "\n" +
+    platform::SetControlText(*command, action.GetHint() + people + action.DescribeOrderOfAnotherPerson() + "\n" +
                                            DescribeExtent(action) + DescribeLostDifferences() + targetStudy +
-                                           toldReading + "\nArchive: " + action.GetArchiveLocation().GetName());
+                                           DescribeFormerReading(action) +
+                                           "\nArchive: " + action.GetArchiveLocation().GetName());
 
     Enable({writeButton}, action.IsValid());
-    OnClick(writeButton, [this] {
-        TellNewReading();
-        OnNext();
-    });
+    OnClick(writeButton, [this] { OnNext(); });
     OnClick(backButton, [this] { OnBack(); });
-}
-
-// Somebody may have read it while the user was making sure.
-void DMConfirmationDialog::TellNewReading() const {
-    if (const std::string reading = toldReading.empty() ? DescribeFormerReading(action) : ""; !reading.empty())
-        platform::ShowMessageBox(reading.substr(1));
 }
 
 void DMConfirmationDialog::AddConsequences() {

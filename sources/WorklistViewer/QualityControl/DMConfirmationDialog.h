@@ -9,7 +9,8 @@ class QGridLayout;
 // Shows what an edit is going to change in the archive, before anything is sent.
 class DMConfirmationDialog : public DMItemDialog {
 public:
-    explicit DMConfirmationDialog(DMQCActionEdit& action, QWidget* parent = nullptr);
+    // People: all whom it concerns when they are several.
+    DMConfirmationDialog(DMQCActionEdit& action, const std::string& people, QWidget* parent = nullptr);
 
 private:
     void AddConsequences();            // what changes without having been entered, such as the patient's age
@@ -19,7 +20,4 @@ private:
     std::set<std::string> GetOriginals(std::uint32_t tag) const; // single images need not have the same value
     std::string DescribeOriginal(std::uint32_t tag) const;
     std::string DescribeLostDifferences() const;
-    void TellNewReading() const;
-
-    std::string toldReading; // of studies that are marked as diagnosed
 };

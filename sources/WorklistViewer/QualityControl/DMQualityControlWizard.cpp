@@ -100,9 +100,9 @@ bool IsBeingCopied(const DMDicomTreeElement& image, const ArchiveOperations& ope
 }
 
 // Whoever does not wait for the images that it is about goes back to what he has typed.
-DMItemDialog::Result AskForConfirmation(DMQCActionEdit& edit, QWidget* window) {
+DMItemDialog::Result AskForConfirmation(DMQCActionEdit& edit, const std::string& people, QWidget* window) {
     try {
-        DMConfirmationDialog confirmation(edit, window);
+        DMConfirmationDialog confirmation(edit, people, window);
         confirmation.DoModal();
         return confirmation.GetResult();
     } catch (const DMException& exception) {
@@ -129,7 +129,7 @@ void DMQualityControlWizard::Execute() {
     }
     presentOwners = action.FindOwners();
     owners = presentOwners;
-    if (!IsChangedElsewhere() && IsPatientClear())
+    if (!IsChangedElsewhere())
         LetUserComplete();
     if (isWorkListOutdated)
         ShowWhatIsThere();
@@ -158,26 +158,23 @@ bool DMQualityControlWizard::FindOwnersAgain() {
     }
 }
 
-// All that have this patient ID would get the same name, or be deleted together.
-bool DMQualityControlWizard::IsPatientClear() const {
+// All that have this patient ID get the same name, or are deleted together.
+std::string DMQualityControlWizard::DescribePeople() const {
     std::set<std::string> people;
     for (const auto& [study, owner] : owners)
         people.insert(owner);
     if (action.GetLevel() != level::Patient || people.size() <= 1)
-        return true;
-    std::string question =
-        "The archive has studies of several people, or different data of one, under this patient ID:\n";
+        return "";
+    std::string text = "\nThe archive has several people under this patient ID. This concerns all of them:";
     for (const auto& person : people)
-        question += '\n' + person;
-    return platform::ShowMessageBox({.text = question + "\n\nThis concerns all of them. Is that what you want?\n"
-                                                        "Otherwise answer No, then move or delete single studies.",
-                                     .buttons = platform::MessageBoxButtons::YesNo,
-                                     .defaultIsNo = true}) == platform::IDYES;
+        text += "\n" + person;
+    return text;
 }
 
 void DMQualityControlWizard::LetUserComplete() {
     if (auto* const deletion = dynamic_cast<DMQCActionDelete*>(&action)) {
-        if (DMConfirmDeleteDialog(*deletion, platform::GetWindowInUse()).DoModal() == platform::IDOK &&
+        if (DMConfirmDeleteDialog(*deletion, DescribePeople(), platform::GetWindowInUse()).DoModal() ==
+                platform::IDOK &&
             FindOwnersAgain() && !IsChangedElsewhere())
             CarryOut();
         return;
@@ -202,7 +199,7 @@ void DMQualityControlWizard::LetUserEdit(DMQCActionEdit& edit) {
             dialog.GoToValue(edit.GetRefusedTag());
             continue;
         }
-        const DMItemDialog::Result result = AskForConfirmation(edit, window);
+        const DMItemDialog::Result result = AskForConfirmation(edit, DescribePeople(), window);
         if (result == DMItemDialog::Result::Cancelled)
             return;
         if (result == DMItemDialog::Result::Next && FindOwnersAgain() &&

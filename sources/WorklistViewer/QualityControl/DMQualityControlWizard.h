@@ -15,7 +15,7 @@ public:
     void Execute();
 
 private:
-    bool IsPatientClear() const;
+    std::string DescribePeople() const; // when they are several
     void LetUserComplete();
     void LetUserEdit(DMQCActionEdit& edit);
     bool IsStillRight(DMQCActionEdit& edit, const DMDicomAttributesContainer& values);

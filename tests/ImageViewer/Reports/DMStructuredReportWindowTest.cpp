@@ -111,9 +111,7 @@ TEST(DMStructuredReportWindow, BeginsWithAnEarlierReportRatherThanWithWhatTheSca
     auto protocol = MakeReport("Protocol", "20240102", "091500");
     protocol.front() = [make = protocol.front()] {
         auto report = make();
-        DcmItem* title = nullptr;
-        report->findOrCreateSequenceItem(DCM_ConceptNameCodeSequence, title);
-        title->putAndInsertString(DCM_CodeValue, "113011");
+        report->putAndInsertString(DCM_ImageType, "ORIGINAL\\PRIMARY\\OTHER\\CSA REPORT");
         return report;
     };
     station.AddImages(Join(MakeReport("Findings", "20230101", "170000"), protocol));

@@ -46,7 +46,7 @@ TEST_F(DMQCActionDeleteTest, WhoHasMarkedAFrameOfAClipReadsThatAllItsFramesGo) {
     const auto clip =
         CreateTreeElement(std::make_unique<DMDataset>(samples::Ultrasound({.matrix = 64, .images = 5}).front()()));
     DMQCActionDelete action("", location, {clip.get()});
-    const DMConfirmDeleteDialog dialog(action, nullptr);
+    const DMConfirmDeleteDialog dialog(action, "");
     EXPECT_THAT(platform::GetControlText(*dialog.Control(quality_control::commandText)),
                 HasSubstr("1 image with 5 frames in 1 series of 1 study will be deleted"));
 }

@@ -269,18 +269,6 @@ TEST_F(DMQualityControlWizardTest, WhoNamesAnEmergencyOfTodayIsToldThatTheNextIm
     Run(edit, {Enter(FindField(edit, tag::PatientBirthDate), "01-02-1980", nextButton), check});
 }
 
-TEST_F(DMQualityControlWizardTest, WhoCorrectsAStudyThatIsReadWhileHeMakesSureIsToldToRingUp) {
-    DMQCActionEditExpert edit("", location, *GetImages("B1")[0], level::Series);
-    const auto readMeanwhile = [&](Dialog& dialog) {
-        document.MarkDiagnosed(*GetImages("B1")[0]->GetAncestor(level::Study), true);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetOperations().GetAttributeWriter().IsIdle(); }));
-        Click(writeButton)(dialog);
-    };
-    const ScriptedMessageBoxes told{platform::IDOK};
-    Run(edit, {Enter(FindField(edit, tag::SeriesDescription), "Thorax links", nextButton), readMeanwhile, WaitForEnd});
-    EXPECT_THAT(told.Texts(), ElementsAre(HasSubstr("tell whoever has read it")));
-}
-
 TEST_F(DMQualityControlWizardTest, WhoCorrectsTheSideInADescriptionHearsThatTheImagesKeepTheirs) {
     Store(samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16}),
           {{tag::SeriesDescription, "Knie rechts"}, {tag::Laterality, "R"}});
@@ -736,15 +724,17 @@ TEST_F(DMQualityControlWizardTest, TellsWhatGoesAlongToAnotherPatient) {
     }
 }
 
-TEST_F(DMQualityControlWizardTest, WhoSharesAPatientIDIsNotChangedUnasked) {
+TEST_F(DMQualityControlWizardTest, TheLastStepNamesAllWhoShareAPatientID) {
     Store(samples::CrThorax({.patient = {.id = "A1", .name = "Olsen^Olga"}, .number = 3, .matrix = 16}));
+    const auto check = [](Dialog& dialog) {
+        EXPECT_THAT(GetControlText(*dialog.Control(commandText)),
+                    AllOf(HasSubstr("several people"), HasSubstr("Hansen, Anna"), HasSubstr("Olsen, Olga")));
+        Click(platform::IDCANCEL)(dialog);
+    };
     DMQCActionEditExpert edit("", location, *GetImages("A1")[0], level::Patient);
+    Run(edit, {Enter(newPatientName, "Hansen^Anne", nextButton), check});
     DMQCActionDelete deletion("", location, *GetImages("A1")[0], level::Patient);
-    const ScriptedMessageBoxes question{platform::IDNO, platform::IDNO};
-    Run(edit, {});
-    Run(deletion, {});
-    EXPECT_THAT(question.Texts(), testing::Each(AllOf(HasSubstr("Hansen, Anna"), HasSubstr("Olsen, Olga"))));
-    EXPECT_THAT(question.Texts(), testing::SizeIs(2));
+    Run(deletion, {check});
 }
 
 TEST_F(DMQualityControlWizardTest, WhoMovesOrDeletesAStudyHearsOfImagesThatHaveComeMeanwhile) {
