@@ -109,7 +109,7 @@ bool LabelPlaces::Take(const RECT& text, int lineHeight, POINT point) {
         return false;
     if (!HasTooManySubjects()) {
         const QLineF* const subject = FindSubject(lines, ToQPoint(point));
-        const bool isText = subject && subject->isNull(); // it may lie on a line: somebody has put it there
+        const bool isText = subject && subject->isNull();  // it may lie on a line: somebody has put it there
         const int roomBelow = isText ? 0 : lineHeight / 2; // else it would seem to belong to the line there
         const QRect surroundings = GrowUpwards(letters, lineHeight).adjusted(0, 0, 0, roomBelow);
         const int space = lineHeight / 8; // the lines of its own lesion may come nearer
