@@ -88,31 +88,9 @@ std::string DescribeImagesToCome(const DMQCActionEdit& action) {
     const auto mayGoOn = [&](const auto* image) { return GetStoredValue(*image, tag::StudyDate) >= begin; };
     if (!action.AreSourcesArchived() || std::ranges::none_of(action.GetSources(), mayGoOn))
         return "";
-    const auto level = action.GetLevel();
-    if (action.MovesImages())
-        return "\nImages that are still to come from the device will not follow: they go to the former patient or "
-               "study. Lumedra tells you here when some " +
-               std::string(level == level::Study ? "have come."
-                                                 : "of the same series have come. Look there for further series.");
-    if (action.IsModified(tag::PatientName) || action.IsModified(tag::PatientID))
-        return "\nImages that are still to come from the device will name the patient as before: choose Edit > "
-               "Patient again once all are there.";
-    if (level == level::Image)
-        return "";
-    const std::string edit = level == level::Patient ? "Patient" : level == level::Study ? "Study" : "Series";
-    return "\nImages that are still to come from the device will have the former values: choose Edit > " + edit +
-           " again once all are there, and change nothing.";
-}
-
-// Images hang by the side that they tell themselves, whatever their description says.
-std::string DescribeKeptSide(const DMQCActionEdit& action) {
-    const std::string side = GetSide(action.GetFirstSource());
-    const auto tellsOther = [&](const DMImage* image) { return GetSide(*image) != side && !GetSide(*image).empty(); };
-    return side.empty() || !action.IsModified(tag::SeriesDescription) || action.IsModified(tag::Laterality) ||
-                   action.IsModified(tag::ImageLaterality) || std::ranges::any_of(action.GetSources(), tellsOther)
-               ? ""
-               : "\nThe images keep the side that they tell themselves: " + side +
-                     ". If it is wrong, have the device correct it.";
+    return action.MovesImages() || action.GetLevel() > level::Image
+               ? "\nImages that are still to come will have the former data."
+               : "";
 }
 
 // What was noted for an emergency is his own, but an order that was chosen by mistake tells of somebody else.
@@ -125,14 +103,12 @@ std::string DescribePersonalData(DMQCActionEdit& action) {
     for (const auto& [tag, name] : personalData)
         if (const std::string value = GetStoredValue(image, tag); !value.empty())
             noted += std::string(noted.empty() ? "" : ", ") + name + " \"" + value + '"';
-    return noted.empty() ? ""
-                         : "\nWhat the images tell of the former patient goes along: " + noted +
-                               ". If that is somebody else, go back, cancel, and choose Move > Study.";
+    return noted.empty() ? "" : "\nWhat the images tell of the former patient goes along: " + noted + ".";
 }
 
 // Of several people without an ID, say, who stand in one row, one is changed.
 std::string DescribeExtent(DMQCActionEdit& action) {
-    const std::string later = DescribeKeptSide(action) + DescribeImagesToCome(action);
+    const std::string later = DescribeImagesToCome(action);
     if (action.ChangesPatient())
         return DescribePatient(action) + DescribePersonalData(action) + later;
     auto images = action.GetImagesOfPatient();
@@ -156,8 +132,7 @@ std::string DescribeFormerReading(const DMQCActionEdit& action) {
     const bool changesReading = std::ranges::any_of(readTags, [&](auto tag) { return action.IsModified(tag); });
     if (!action.IsForAnotherPerson() && !changesReading)
         return "";
-    return DescribeReading(action, action.ChangesPatient() ? tag::PatientID : tag::StudyInstanceUID,
-                           action.IsForAnotherPerson() ? "under the former name" : "as it was");
+    return DescribeReading(action, action.ChangesPatient() ? tag::PatientID : tag::StudyInstanceUID);
 }
 
 } // namespace
@@ -232,9 +207,7 @@ std::string DMConfirmationDialog::TakeOverTargetStudy() {
             item.newValue = DescribeValue(dynamic_cast<const DMImage&>(*images.front()), item.tag);
     const bool isRead = images.front()->GetAttributeValue(tag::Diagnosed, Relatives::Ancestors) == "Y";
     return "\nThe target study has " + DescribeImages(images) + " already: " + DescribeStudyOf(*images.front()) + "." +
-           (isRead ? "\nIt has been marked as diagnosed, and may be in no list of unread studies: tell whoever has "
-                     "read it that more images come."
-                   : "");
+           (isRead ? "\nIt has been marked as diagnosed." : "");
 }
 
 bool DMConfirmationDialog::Changes(const Item& item) const {
@@ -283,8 +256,8 @@ std::string DMConfirmationDialog::DescribeLostDifferences() const {
             names += (names.empty() ? "" : ", ") + item.name;
     return names.empty() || action.GetSources().size() == 1
                ? ""
-               : "\nThe images differ in " + names + ", and all of them get the new value. " +
+               : "\nThe images differ in " + names + ", and all of them get the new value." +
                      (action.AreSourcesArchived()
-                          ? "To change a single one, select it in the PSSI View."
-                          : "If they are of several people, cancel, and import the studies of each one alone.");
+                          ? ""
+                          : " If they are of several people, cancel, and import the studies of each one alone.");
 }

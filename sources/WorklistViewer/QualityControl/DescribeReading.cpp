@@ -31,9 +31,6 @@ bool IsDiagnosed(const DMQCAction& action, std::uint32_t key) {
 
 } // namespace
 
-std::string DescribeReading(const DMQCAction& action, std::uint32_t key, const std::string& formerState) {
-    if (!IsDiagnosed(action, key))
-        return "";
-    return "\nThe study has been marked as diagnosed " + formerState +
-           ", and may be in no list of unread studies: tell whoever has read it.";
+std::string DescribeReading(const DMQCAction& action, std::uint32_t key) {
+    return IsDiagnosed(action, key) ? "\nThe study has been marked as diagnosed." : "";
 }

@@ -7,6 +7,5 @@
 class DMQCAction;
 
 // Asks the archive whether somebody has read the studies of the images, or with PatientID as the key any study of their
-// patient. Nobody reads them again by himself: the text says whom to tell. Empty when nobody has.
-std::string DescribeReading(const DMQCAction& action, std::uint32_t key = tag::StudyInstanceUID,
-                            const std::string& formerState = "as it was");
+// patient. Empty when nobody has.
+std::string DescribeReading(const DMQCAction& action, std::uint32_t key = tag::StudyInstanceUID);

@@ -170,18 +170,17 @@ TEST_F(DMQualityControlWizardTest, WhoHasReadAStudyIsToBeToldOfWhatIsCorrectedOr
             Click(platform::IDCANCEL)(dialog);
         };
     };
-    const auto reading = HasSubstr("marked as diagnosed under the former name");
+    const auto reading = HasSubstr("The study has been marked as diagnosed");
     DMQCActionEditExpert correction("", location, image, level::Patient);
     Run(correction, {Enter(newPatientName, "Berg^Bob", nextButton), expect(testing::Not(reading))});
     DMQCActionMove move("", location, image, level::Study, false);
     Run(move, {Find("A1"), Click(nextButton), expect(reading)});
     DMQCActionEditExpert sides("", location, DMQCAction::Images{&image});
-    const auto formerReading = HasSubstr("marked as diagnosed as it was");
-    Run(sides, {Enter(newPatientOrientation, "R\\F", nextButton), expect(formerReading)});
+    Run(sides, {Enter(newPatientOrientation, "R\\F", nextButton), expect(reading)});
     DMQCActionEditExpert description("", location, image, level::Study);
-    Run(description, {Enter(newStudyDescription, "Left knee", nextButton), expect(formerReading)});
+    Run(description, {Enter(newStudyDescription, "Left knee", nextButton), expect(reading)});
     DMQCActionDelete deletion("", location, DMQCAction::Images{&image});
-    Run(deletion, {expect(formerReading)});
+    Run(deletion, {expect(reading)});
 }
 
 TEST_F(DMQualityControlWizardTest, WhoCorrectsSeveralViewsHearsThatTheyLoseWhatTellsThemApart) {
@@ -223,19 +222,11 @@ TEST_F(DMQualityControlWizardTest, WhoMovesAStudyOfTodayIsToldThatItMayNotBeComp
     Store(samples::CrThorax({.patient = {.id = "C1", .name = "Today^Tim"}, .date = today, .matrix = 16}));
     QueryWorkList();
     document.MarkDiagnosed(*GetImages("C1")[0]->GetAncestor(level::Study), true);
-    struct Case {
-        const char* id;
-        int level;
-        const char* warning;
-    };
-    for (const auto& [id, level, warning] : {Case{"B1", level::Study, ""},
-                                             {"C1", level::Study, "when some have come."},
-                                             {"C1", level::Series, "further series."}}) {
-        DMQCActionMove move("", location, *GetImages(id)[0], level, false);
-        const auto check = [&, warning = std::string(warning)](Dialog& dialog) {
+    for (const std::string id : {"B1", "C1"}) {
+        DMQCActionMove move("", location, *GetImages(id)[0], level::Study, false);
+        const auto check = [&](Dialog& dialog) {
             const auto& text = dynamic_cast<const QPlainTextEdit&>(*dialog.Control(commandText));
-            EXPECT_THAT(GetControlText(text), HasSubstr(warning));
-            EXPECT_EQ(GetControlText(text).find("still to come") == std::string::npos, warning.empty());
+            EXPECT_EQ(GetControlText(text).find("still to come") != std::string::npos, id == "C1");
             EXPECT_EQ(text.verticalScrollBar()->maximum(), 0) << "not all is seen: " << GetControlText(text);
             Click(platform::IDCANCEL)(dialog);
         };
@@ -256,29 +247,17 @@ TEST_F(DMQualityControlWizardTest, WhoNamesAnEmergencyOfTodayIsToldThatTheNextIm
         DMQCActionEditExpert edit("", location, *GetImages(id)[0], level::Patient);
         const auto check = [&](Dialog& dialog) {
             const std::string text = GetControlText(*dialog.Control(commandText));
-            EXPECT_EQ(text.find("name the patient as before") != text.npos, id != "B1") << id << ": " << text;
+            EXPECT_EQ(text.find("still to come") != text.npos, id != "B1") << id << ": " << text;
             Click(platform::IDCANCEL)(dialog);
         };
         Run(edit, {Enter(newPatientId, "C1", nextButton), check});
     }
     DMQCActionEditExpert edit("", location, *GetImages("TEMP1")[0], level::Patient);
     const auto check = [](Dialog& dialog) {
-        EXPECT_THAT(GetControlText(*dialog.Control(commandText)), HasSubstr("have the former values"));
+        EXPECT_THAT(GetControlText(*dialog.Control(commandText)), HasSubstr("have the former data"));
         Click(platform::IDCANCEL)(dialog);
     };
     Run(edit, {Enter(FindField(edit, tag::PatientBirthDate), "01-02-1980", nextButton), check});
-}
-
-TEST_F(DMQualityControlWizardTest, WhoCorrectsTheSideInADescriptionHearsThatTheImagesKeepTheirs) {
-    Store(samples::CrThorax({.patient = {.id = "C1", .name = "Latz^Lola"}, .matrix = 16}),
-          {{tag::SeriesDescription, "Knie rechts"}, {tag::Laterality, "R"}});
-    QueryWorkList();
-    DMQCActionEditExpert edit("", location, *GetImages("C1")[0], level::Series);
-    const auto check = [](Dialog& dialog) {
-        EXPECT_THAT(GetControlText(*dialog.Control(commandText)), HasSubstr("tell themselves: R."));
-        Click(platform::IDCANCEL)(dialog);
-    };
-    Run(edit, {Enter(FindField(edit, tag::SeriesDescription), "Knie links", nextButton), check});
 }
 
 TEST_F(DMQualityControlWizardTest, ANameThatIsCorrectedInAStudyChangesInAllAndThatIsSaid) {

@@ -99,7 +99,6 @@ TEST_F(QualityControlCommandsTest, ThePatientIsEditedAsTheSelectedStudyTellsHim)
         if (GetStoredValue(*study, tag::PatientName) == "Married^Anna")
             study->SetSelected(true, true, true);
     QStringList values;
-    const test::ScriptedMessageBoxes allOfThem{platform::IDYES};
     const test::ScriptedDialogs user({[&](platform::Dialog& dialog) {
         for (const auto* const field : dialog.findChildren<QLineEdit*>())
             values << field->text();
