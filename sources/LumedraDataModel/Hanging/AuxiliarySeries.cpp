@@ -87,12 +87,14 @@ bool IsSupplement(const DMDicomTreeElement& series) {
 }
 
 bool IsAuxiliary(const DMDicomTreeElement& series) {
-    const auto& all = series.GetParent()->GetChildren();
+    const auto hasOther = [&](const auto& isMain) {
+        return std::ranges::any_of(series.GetParent()->GetChildren(),
+                                   [&](const auto& other) { return isMain(*other); });
+    };
     if (IsSupplement(series))
-        return std::ranges::any_of(all, [](const auto& other) { return !IsSupplement(*other); });
-    return HasModality(series, {"CT", "MR"}) && LooksAuxiliary(series) &&
-           std::ranges::any_of(all, [](const auto& other) {
-               return HasModality(*other, {"CT", "MR"}) && !LooksAuxiliary(*other);
+        return hasOther([](const auto& other) { return !IsSupplement(other); });
+    return HasModality(series, {"CT", "MR"}) && LooksAuxiliary(series) && hasOther([](const auto& other) {
+               return HasModality(other, {"CT", "MR"}) && !LooksAuxiliary(other);
            });
 }
 
