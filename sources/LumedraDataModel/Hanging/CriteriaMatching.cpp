@@ -126,10 +126,6 @@ bool HasModality(const DMDicomTreeElement& element, const std::vector<std::strin
            std::ranges::any_of(modalities, [&](const auto& name) { return platform::ToLower(name) == modality; });
 }
 
-bool IsRadiograph(const DMDicomTreeElement& element) {
-    return HasModality(element, {"CR", "DX", "MG", "RF", "RG", "PX", "IO"});
-}
-
 std::size_t CountScintigrams(const DMDicomTreeElement& series) {
     constexpr std::size_t mostSides = 8; // of the lungs
     const auto& images = series.GetChildren();

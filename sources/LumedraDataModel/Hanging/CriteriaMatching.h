@@ -33,7 +33,6 @@ std::vector<DMDicomTreeElement*> FindSeriesToCompare(const DMHangingProtocol& pr
 
 // By the value of Modality, in any letter case.
 bool HasModality(const DMDicomTreeElement& element, const std::vector<std::string>& modalities);
-bool IsRadiograph(const DMDicomTreeElement& element); // also one of fluoroscopy or of teeth
 // A body from the front and from behind, say, often as two frames of one image. None in slices and movies, which have
 // more frames.
 std::size_t CountScintigrams(const DMDicomTreeElement& series);

@@ -99,12 +99,6 @@ std::string OwnedStudy::Patient::Describe() const {
            (id.empty() ? ", without ID" : ", ID " + id);
 }
 
-void LogUnlessCancelled(const DMException& exception) {
-    if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
-        throw;
-    LogException(LogLevel::Warn, exception);
-}
-
 std::vector<OwnedStudy> FindOwnedStudies(const std::set<StudyKey>& keys, const DMArchiveLocation& archive,
                                          std::chrono::seconds longestSilence) {
     std::vector<OwnedStudy> found;

@@ -11,7 +11,6 @@
 
 class DMArchiveLocation;
 class DMDicomTreeElement;
-class DMException;
 
 // A study and whose it is, as stored.
 struct OwnedStudy {
@@ -38,9 +37,6 @@ using StudyKey = std::pair<std::uint32_t, std::string>; // a tag and its value, 
 // long.
 std::vector<OwnedStudy> FindOwnedStudies(const std::set<StudyKey>& keys, const DMArchiveLocation& archive,
                                          std::chrono::seconds longestSilence);
-
-// For a handler: who has given up the wait does not want to go on without the answer.
-void LogUnlessCancelled(const DMException& exception);
 
 using StudiesOfImages = std::multimap<std::string, std::string>; // their UIDs, by those of the images
 

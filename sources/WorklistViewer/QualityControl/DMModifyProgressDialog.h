@@ -15,8 +15,6 @@ public:
 
     void TellOutcome() const; // how much the archive has confirmed, unless that is all
     bool IsDone() const { return confirmed == total; }
-    int GetConfirmed() const { return confirmed; }                   // transactions, from the first one on
-    bool IsNextOneOpen() const { return isPending || isUnanswered; } // only the archive knows what has become of it
     // Nothing is half done and nothing goes on, so that all can be tried again. Images that were stored are known.
     bool IsRefused() const;
 

@@ -175,14 +175,6 @@ void DMQCActionEdit::SetModifiedAttributes(const Attributes& values) {
         CheckDates();
 }
 
-Attributes DMQCActionEdit::GetChosenValues() const {
-    Attributes chosen;
-    for (const auto tag : chosenTags)
-        if (const auto* const value = modified.FindAttribute(tag))
-            chosen.SetAttribute(*value);
-    return chosen;
-}
-
 void DMQCActionEdit::ReadSource() {
     source.RemoveAllAttributes();
     auto tags = DMPACSMetaModel::GetInstance().GetTags(level::Patient);

@@ -80,7 +80,6 @@ public:
     // Of the new values those that the user has typed or taken over, also where the images have the same already. To be
     // set before the values.
     void SetChosenTags(const std::set<std::uint32_t>& tags) { chosenTags = tags; }
-    Attributes GetChosenValues() const; // without what stays as it is
 
     // Whether the images may belong to the patient and study that the values name: the hint tells where they go, or why
     // they may not. Completes the values by the study's UID for actions that move images.
