@@ -10,7 +10,7 @@ class DMDicomStructuredReport {
 public:
     explicit DMDicomStructuredReport(const DMDataset& dataset); // throws unless it is a report
 
-    // Throws when the report is damaged. The warning is for whoever reads it now.
+    // Throws when the report is damaged.
     std::string RenderHtml() const;
 
 private:

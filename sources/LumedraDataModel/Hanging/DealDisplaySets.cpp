@@ -52,7 +52,7 @@
 // 7. A viewport that finds nothing takes the first radiograph that nobody would see otherwise. It takes such a stack
 //    only if it asks for a plane alone, and the study has none in it.
 // 8. What is left of these studies, chosen or not: Next Series, and "Not shown: N". When no viewport finds anything,
-// the plain grid opens.
+//    the plain grid opens.
 
 namespace {
 
