@@ -189,7 +189,6 @@ TEST(FromQueryToImages, OfAStudyThatTheArchiveHasForTwoPatientsEachShowsHisOwnIm
         for (const auto* image : shown)
             EXPECT_EQ(image->GetDataset()->FindValue(tag::PatientID), patientId);
         auto& study = *document.GetWorkList().GetSelectedStudies().at(0);
-        EXPECT_THAT(study.GetOtherPatients(), testing::SizeIs(1)) << "which the viewports tell";
         ExpectNoNews(study, document);
     }
 }

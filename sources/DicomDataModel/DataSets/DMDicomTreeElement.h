@@ -4,7 +4,6 @@
 #include "Platform/Windows/WeakPointer.h"
 
 #include <functional>
-#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -66,17 +65,6 @@ public:
     Completeness GetCompleteness() const { return completeness; }
     void SetCompleteness(Completeness newCompleteness) { completeness = newCompleteness; }
 
-    // Of a study that the archive has for several patients, as it was begun with the wrong one, say: who else has
-    // images there.
-    using PatientNames = std::map<std::string, std::string>; // by their IDs
-    const PatientNames& GetOtherPatients() const { return otherPatients; }
-    void SetOtherPatients(PatientNames patients) { otherPatients = std::move(patients); }
-
-    // Of a patient in a list of certain studies only: what else he has, of which one may be the newest. They are told,
-    // and cannot be chosen.
-    const Children& GetUnlistedStudies() const { return unlistedStudies; }
-    void SetUnlistedStudies(Children studies) { unlistedStudies = std::move(studies); }
-
     bool IsSelected() const { return selected; }
     // With ancestors updated, each of them is selected exactly when one of its children is.
     void SetSelected(bool select, bool updateAncestors, bool applyToDescendants);
@@ -129,8 +117,6 @@ private:
     Children children;
     bool selected;
     Completeness completeness = Completeness::Complete;
-    PatientNames otherPatients;
-    Children unlistedStudies;
     std::string characterSet;
     bool isCharacterSetMissing = false;
     std::string missingCharacterSet;

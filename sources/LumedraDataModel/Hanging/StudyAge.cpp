@@ -33,16 +33,6 @@ std::string DescribeDateAndTime(const DMDicomTreeElement& study) {
     return FormatStudy("", date, time);
 }
 
-// Also those that the work list leaves out
-std::vector<const DMDicomTreeElement*> GetStudiesOfPatient(const DMDicomTreeElement& study) {
-    const DMDicomTreeElement& patient = *study.GetParent();
-    std::vector<const DMDicomTreeElement*> studies;
-    for (const auto* const some : {&patient.GetChildren(), &patient.GetUnlistedStudies()})
-        for (const auto& each : *some)
-            studies.push_back(each.get());
-    return studies;
-}
-
 std::string DescribeStudy(const DMDicomTreeElement& element, const std::string& date) {
     const auto getValue = [&](std::uint32_t tag) {
         return element.GetAttributeValue(tag, Relatives::Ancestors).value_or("");
@@ -73,8 +63,8 @@ std::string DescribeStudyDate(const DMDicomTreeElement& element, const DMDisplay
 
 std::string DescribeTimeAmongStudiesOfSameDay(const DMDicomTreeElement& element) {
     const auto& study = GetStudy(element);
-    const bool hasOther = std::ranges::any_of(GetStudiesOfPatient(study), [&](const auto* other) {
-        return other != &study && AreOfOneDay(GetBegin(*other), GetBegin(study));
+    const bool hasOther = std::ranges::any_of(study.GetParent()->GetChildren(), [&](const auto& other) {
+        return other.get() != &study && AreOfOneDay(GetBegin(*other), GetBegin(study));
     });
     return hasOther ? DescribeDateAndTime(study) : "";
 }

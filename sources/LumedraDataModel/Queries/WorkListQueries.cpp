@@ -62,7 +62,6 @@ std::string DescribePatient(const DMDicomTreeElement& element) {
 void TakeOver(DMDicomTreeElement& source, DMDicomTreeElement& study) {
     for (const auto& [tag, attribute] : source.GetAttributes())
         study.SetAttribute(attribute);
-    study.SetOtherPatients(source.GetOtherPatients());
     study.RemoveAllChildren();
     while (!source.GetChildren().empty())
         study.AddChild(source.ReleaseChild(*source.GetChildren().front()));

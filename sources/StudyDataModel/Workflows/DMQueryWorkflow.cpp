@@ -4,7 +4,6 @@
 #include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
-#include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "DicomDataModel/Tasks/DMDicomObserver.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "Platform/Texts/StringTable.h"
@@ -15,6 +14,7 @@
 #include "StudyDataModel/WorkList/LettersOfNames.h"
 #include "StudyDataModel/Workflows/StudySearch.h"
 
+#include <set>
 #include <unordered_set>
 
 namespace {
@@ -192,6 +192,11 @@ std::unordered_set<std::string> GetStudyUids(const Elements& studies) {
     return uids;
 }
 
+// Told of a study itself only when the archive has it for several patients.
+std::optional<std::string> FindOnlyPatient(const DMDicomTreeElement& study) {
+    return study.GetAttributeValue(tag::PatientID, Relatives::None, ValueForm::Stored);
+}
+
 // A search for other things may have found studies that an archive leaves out when it limits its answers.
 void TakeStudies(DMDicomTreeElement& patient, Elements told, Completeness completeness) {
     patient.RemoveChildren([&, toldUids = GetStudyUids(told)](const DMDicomTreeElement& study) {
@@ -203,12 +208,6 @@ void TakeStudies(DMDicomTreeElement& patient, Elements told, Completeness comple
         if (!keptUids.contains(GetStudyUid(*study)))
             patient.AddChild(std::move(study));
     patient.SetCompleteness(completeness);
-}
-
-void TakeUnlistedStudies(DMDicomTreeElement& patient, Elements all) {
-    const auto listedUids = GetStudyUids(patient.GetChildren());
-    std::erase_if(all, [&](const auto& study) { return listedUids.contains(GetStudyUid(*study)); });
-    patient.SetUnlistedStudies(std::move(all));
 }
 
 } // namespace
@@ -263,7 +262,7 @@ void DMQueryWorkflow::QueryChildren(const ElementPointer& pointer, int stopLevel
         if (question.level == level::Patient)
             element.SetCompleteness(Completeness::Unknown);
         if (question.level == level::Series)
-            otherPatients = element.GetParent()->GetOtherPatients();
+            onlyPatient = FindOnlyPatient(*element.GetParent());
         missingCharacterSet = element.FindMissingCharacterSet();
     });
     if (question.level == level::WorkList)
@@ -283,11 +282,11 @@ void DMQueryWorkflow::QueryChildren(const ElementPointer& pointer, int stopLevel
         QueryChildren(child, stopLevel);
 }
 
-DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeElement& element, Wanted wanted) const {
+DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeElement& element) const {
     const int level = element.GetLevel();
     Question question{level, {}, {}};
     QueryCriteria& criteria = question.criteria;
-    if (wanted == Wanted::WhatIsSearchedFor && level > level::Series)
+    if (level > level::Series)
         criteria = profile.GetSearchAttributes(level == level::WorkList);
     switch (level) {
     case level::WorkList:
@@ -355,10 +354,10 @@ void DMQueryWorkflow::AskAboutStudy(const ElementPointer& study) {
         AddQueryCriterion(question, tag::StudyInstanceUID, element);
         patientId = GetKey(*element.GetParent(), tag::PatientID);
     });
-    otherPatients.clear();
+    std::set<std::string> patientIds;
     for (const auto& answer : Query(question)) {
         const auto id = ReadAnswer(*answer, tag::PatientID).value_or("");
-        otherPatients.emplace(id, ReadAnswer(*answer, tag::PatientName).value_or(""));
+        patientIds.insert(id);
         if (id == patientId)
             UseElement(study, [&](DMDicomTreeElement& element) {
                 for (const auto tag : personTags)
@@ -366,9 +365,13 @@ void DMQueryWorkflow::AskAboutStudy(const ElementPointer& study) {
                         element.SetAttributeValue(tag, std::move(*value));
             });
     }
-    if (otherPatients.erase(patientId) == 0) // he has got another ID since
-        otherPatients.clear();
-    UseElement(study, [this](DMDicomTreeElement& element) { element.SetOtherPatients(otherPatients); });
+    UseElement(study, [&](DMDicomTreeElement& element) {
+        if (patientIds.size() > 1 && patientIds.contains(patientId)) // else he has got another ID since
+            element.SetAttributeValue(tag::PatientID, patientId);
+        else
+            element.RemoveAttribute(tag::PatientID);
+        onlyPatient = FindOnlyPatient(element);
+    });
 }
 
 void DMQueryWorkflow::BasicQuery(const ElementPointer& pointer, const Question& question) {
@@ -383,31 +386,11 @@ void DMQueryWorkflow::BasicQuery(const ElementPointer& pointer, const Question& 
 void DMQueryWorkflow::QueryStudies(const ElementPointer& patient, const Question& question) {
     const StudyProgress progress(GetObserver());
     allergies.clear();
-    auto searchedFor = FindChildren(question);
-    const Completeness completenessOfThese = completeness;
-    auto all = profile.GetSearchAttributes(false).empty() ? Elements() : FindAllStudies(patient);
+    auto studies = FindChildren(question);
     UseElement(patient, [&](DMDicomTreeElement& element) {
-        TakeStudies(element, std::move(searchedFor), completenessOfThese);
-        TakeUnlistedStudies(element, std::move(all));
+        TakeStudies(element, std::move(studies), completeness);
         AddAllergies(element, allergies);
-        if (completeness != Completeness::Complete)
-            element.SetCompleteness(completeness);
     });
-}
-
-// Whatever the profile searches for. What it has found can be read also when the archive does not tell the others.
-Elements DMQueryWorkflow::FindAllStudies(const ElementPointer& patient) {
-    Question question;
-    UseElement(patient, [&](const DMDicomTreeElement& element) { question = GetDefaultKeys(element, Wanted::All); });
-    try {
-        return FindChildren(question);
-    } catch (const DMException& exception) {
-        if (exception.GetErrorCode() == DMDicomErrorCode::USER_CANCELLED)
-            throw;
-        LogException(LogLevel::Warn, exception);
-        completeness = Completeness::Limited;
-        return {};
-    }
 }
 
 Elements DMQueryWorkflow::FindChildren(const Question& question) {
@@ -434,10 +417,14 @@ DMDicomCommand::Datasets DMQueryWorkflow::AskForChildren(const Question& questio
         return FindStudies(keys);
     for (const auto tag : question.furtherTags)
         keys.emplace_back(tag);
-    if (!otherPatients.empty())
-        keys.emplace_back(tag::PatientID);
+    if (!onlyPatient)
+        return Query(keys);
+    keys.emplace_back(tag::PatientID);
     auto answers = Query(keys);
-    std::erase_if(answers, [this](const auto& answer) { return IsOfAnyOf(*answer, otherPatients); });
+    std::erase_if(answers, [this](const auto& answer) {
+        const auto id = ReadAnswer(*answer, tag::PatientID).value_or("");
+        return !id.empty() && id != *onlyPatient;
+    });
     return answers;
 }
 

@@ -13,8 +13,6 @@ public:
 private:
     using ElementPointer = platform::WeakPointer<DMDicomTreeElement>;
 
-    enum class Wanted { WhatIsSearchedFor, All };
-
     // What is asked about an element.
     struct Question {
         int level = 0; // of the element
@@ -32,17 +30,16 @@ private:
     void AskAboutStudy(const ElementPointer& study);
     void BasicQuery(const ElementPointer& element, const Question& question);
     void QueryStudies(const ElementPointer& patient, const Question& question);
-    DMDicomTreeElement::Children FindAllStudies(const ElementPointer& patient);
     DMDicomTreeElement::Children FindChildren(const Question& question);
     DMDicomCommand::Datasets AskForChildren(const Question& question, int childLevel);
     DMDicomCommand::Datasets FindStudies(const QueryCriteria& criteria);
     DMDicomCommand::Datasets Query(const QueryCriteria& question);
 
     int GetStopLevel(int level) const;
-    Question GetDefaultKeys(const DMDicomTreeElement& element, Wanted wanted = Wanted::WhatIsSearchedFor) const;
+    Question GetDefaultKeys(const DMDicomTreeElement& element) const;
 
     Completeness completeness = Completeness::Complete; // of the last answers about a patient's studies
     std::string allergies;                              // that these tell
-    DMDicomTreeElement::PatientNames otherPatients;     // of the study that is asked about
+    std::optional<std::string> onlyPatient;             // of the study that is asked about, if others have it, too
     std::string missingCharacterSet;                    // of the answers; see DMDicomTreeElement
 };

@@ -59,11 +59,6 @@ bool SpeaksAgainst(const DMDataset& answer, const QueryCriteria& conditions) {
     return std::ranges::any_of(conditions, [&](const auto& condition) { return Meets(answer, condition) == false; });
 }
 
-bool IsOfAnyOf(const DMDataset& answer, const DMDicomTreeElement::PatientNames& patients) {
-    const auto patientId = ReadAnswer(answer, tag::PatientID);
-    return patientId && patients.contains(*patientId);
-}
-
 bool BeginsToday(const std::string& dateRange) {
     std::string today = "TODAY", time;
     ExpandRelativeDate(today, time);

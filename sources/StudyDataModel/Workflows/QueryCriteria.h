@@ -25,8 +25,6 @@ std::optional<std::string> ReadAnswer(const DMDataset& answer, std::uint32_t tag
 // empty.
 std::optional<bool> Meets(const DMDataset& answer, const DMDicomAttribute& condition);
 bool SpeaksAgainst(const DMDataset& answer, const QueryCriteria& conditions); // against any of them
-// What an archive tells of a study that it has for several patients may be another one's.
-bool IsOfAnyOf(const DMDataset& answer, const DMDicomTreeElement::PatientNames& patients);
 
 // Archives take a time of day for one of every day in a range of dates: only in one that begins today it does no harm.
 bool BeginsToday(const std::string& dateRange);

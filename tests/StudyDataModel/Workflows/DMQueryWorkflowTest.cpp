@@ -62,38 +62,6 @@ TEST_F(DMQueryWorkflowTest, AListOfResultsOnlyHasTheSeriesThatWereSearchedFor) {
     EXPECT_THAT(workList.GetSelectedStudies().at(0)->GetChildren(), SizeIs(1));
 }
 
-// Else an old one would pass for the present state.
-TEST_F(DMQueryWorkflowTest, AListOfCertainStudiesOnlyKnowsWhatElseItsPatientsHave) {
-    const auto folder = samples::Save(
-        {samples::CrThorax({.patient = {.id = "ANNA-1", .name = "Other^Olga"}, .number = 5, .matrix = 16})},
-        test::SandboxFolder() / "shares-her-id");
-    test::ServerProcess sender(
-        {"storescu", "+sd", "+r", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), folder});
-    ASSERT_EQ(sender.WaitForEnd(), 0);
-    const auto location = Location();
-    const DMSearchFilter filter("", {DMDicomAttribute(tag::ModalitiesInStudy, "MR")});
-    const auto getModalities = [](const auto& studies) {
-        std::vector<std::string> modalities;
-        for (const auto& study : studies)
-            modalities.push_back(study->GetAttributeValue(tag::ModalitiesInStudy).value_or(""));
-        return modalities;
-    };
-    Query(workList, {&location, &filter, DMSelectionFilter(), true});
-    auto& anna = FindPatient("Anna");
-    EXPECT_THAT(getModalities(anna.GetChildren()), ElementsAre("MR"));
-    EXPECT_THAT(getModalities(anna.GetUnlistedStudies()), ElementsAre("CT"));
-    EXPECT_EQ(anna.GetCompleteness(), Completeness::Complete);
-
-    archive.Order("fault find status 0xA700 after 1 times 1");
-    EXPECT_THAT(Query(anna, {&location, &filter, DMSelectionFilter(), true})->errors, IsEmpty());
-    EXPECT_THAT(getModalities(anna.GetChildren()), ElementsAre("MR"));
-    EXPECT_EQ(anna.GetCompleteness(), Completeness::Limited) << "which the user is told";
-
-    Query(anna, {&location, &filter, DMSelectionFilter(), false});
-    EXPECT_THAT(getModalities(anna.GetChildren()), testing::UnorderedElementsAre("MR", "CT"));
-    EXPECT_THAT(anna.GetUnlistedStudies(), IsEmpty());
-}
-
 TEST_F(DMQueryWorkflowTest, AnArchiveThatWantsAConditionGetsOne) {
     archive.Order("fault find status 0xA900 times 1");
     EXPECT_THAT(Query(workList)->errors, IsEmpty());
