@@ -28,7 +28,6 @@ inline constexpr unsigned NotEnoughMemory = 3166;
 inline constexpr unsigned RetrievingStudies = 3209;
 inline constexpr unsigned UnnamedArchiveLocation = 3252;
 inline constexpr unsigned UnnamedHangingProtocol = 3253;
-inline constexpr unsigned UnspecifiedAETitle = 3254;
 inline constexpr unsigned UnspecifiedCriteria = 3255;
 inline constexpr unsigned UnspecifiedAttributes = 3256;
 inline constexpr unsigned UnspecifiedDicomOverlay = 3257;

@@ -6,18 +6,16 @@
 
 namespace {
 
-const std::string readBeforeMain = platform::LoadString(3005);
+const std::string readBeforeMain = platform::LoadString(14055);
 
 TEST(StringTable, ServesStaticConstructors) {
-    EXPECT_EQ(readBeforeMain, "Contains");
+    EXPECT_EQ(readBeforeMain, " View");
 }
 
 TEST(StringTable, KeepsLineEndsQuotesAndBlanks) {
-    EXPECT_EQ(platform::LoadString(3076),
-              "Invalid or unsupported template annotation.\r\nThe annotation will not be visible.");
+    EXPECT_EQ(platform::LoadString(4067), "Invalid template list file:\r\n%s");
     EXPECT_EQ(platform::LoadString(5162),
               "\"No application is associated with the %s. \nIt is recommended to install %s.\"");
-    EXPECT_EQ(platform::LoadString(14055), " View");
     EXPECT_EQ(platform::LoadString(39030),
               "Show or hide the query patient ID toolbar\nToggle Query Patient ID Toolbar");
 }
