@@ -15,8 +15,7 @@
 namespace {
 
 void AskForSelection() {
-    platform::ShowMessageBox("Another reader has measured this, too. Click the measurement that the report is to have, "
-                             "then choose the report again.");
+    platform::ShowMessageBox("There is more than one such measurement. Click the one that the report is to have.");
 }
 
 } // namespace

@@ -171,7 +171,7 @@ TEST_F(ReportCommandsTest, ASurgeonReportsTheMeasuredHips) {
         .AddAnnotation(std::make_unique<DMTotalHipMeasurementAnnotation>(landmarks, DMCalibrationInfo(1, 1)));
     const test::ScriptedMessageBoxes refusal({platform::IDOK});
     EXPECT_TRUE(view.OnCmdMsg(command::HipReport, 0, {}));
-    EXPECT_THAT(refusal.Texts(), testing::ElementsAre(HasSubstr("Another reader has measured this, too")));
+    EXPECT_THAT(refusal.Texts(), testing::ElementsAre(HasSubstr("more than one such measurement")));
 }
 
 TEST(ReportCommands, HipsThatWereMeasuredBeforeTheirImagesSidesWereCorrectedAreNotReported) {
