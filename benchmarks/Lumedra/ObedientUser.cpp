@@ -13,16 +13,16 @@
 #include "StudyDataModel/Annotations/Measurements/DMCalibrationInfo.h"
 #include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
 #include "Support/Waiting.h"
-#include "WorklistViewer/QualityControl/DMConfirmationDialog.h"
-#include "WorklistViewer/QualityControl/DMEditDialog.h"
-#include "WorklistViewer/QualityControl/DMElementListDialog.h"
-#include "WorklistViewer/QualityControl/DMModifyProgressDialog.h"
-#include "WorklistViewer/QualityControl/DMQCActionDelete.h"
-#include "WorklistViewer/QualityControl/DMQCActionMove.h"
-#include "WorklistViewer/QualityControl/DMQCLoginDialog.h"
+#include "WorklistViewer/QualityControl/Actions/DMQCActionDelete.h"
+#include "WorklistViewer/QualityControl/Actions/DMQCActionMove.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
 #include "WorklistViewer/QualityControl/DMQualityControlWizard.h"
 #include "WorklistViewer/QualityControl/DialogSteps.h"
+#include "WorklistViewer/QualityControl/Dialogs/DMConfirmationDialog.h"
+#include "WorklistViewer/QualityControl/Dialogs/DMEditDialog.h"
+#include "WorklistViewer/QualityControl/Dialogs/DMElementListDialog.h"
+#include "WorklistViewer/QualityControl/Dialogs/DMModifyProgressDialog.h"
+#include "WorklistViewer/QualityControl/Dialogs/DMQCLoginDialog.h"
 
 #include <QEvent>
 #include <QPushButton>

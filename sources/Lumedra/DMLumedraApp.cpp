@@ -29,8 +29,8 @@
 #include "Platform/Windows/UserWait.h"
 #include "Platform/Windows/WindowPlacement.h"
 #include "Reporting/StoreDocument.h"
+#include "WorklistViewer/QualityControl/Actions/UnfinishedChange.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
-#include "WorklistViewer/QualityControl/UnfinishedChange.h"
 
 #include <iostream>
 #include <thread>

@@ -15,9 +15,8 @@
 #include "Support/ForeignArchive.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
+#include "WorklistViewer/QualityControl/Actions/DMQCActionDelete.h"
 #include "WorklistViewer/QualityControl/AskArchive.h"
-#include "WorklistViewer/QualityControl/DMQCActionDelete.h"
-#include "WorklistViewer/QualityControl/DMQCActionEditExpert.h"
 #include "WorklistViewer/QualityControl/DialogSteps.h"
 #include "WorklistViewer/QualityControl/LogIn.h"
 #include "samples/SampleStudies.h"
@@ -163,18 +162,6 @@ protected:
         doMeanwhile();
         EXPECT_TRUE(test::ProcessEventsUntil([&] { return !boxes.Texts().empty(); }));
         return boxes.Texts().at(0);
-    }
-
-    // The patient who is selected here.
-    void CorrectElsewhere(const std::string& id, const std::string& name) {
-        const auto& master = *document->GetArchiveLocations().GetMasterArchiveLocation();
-        auto& image = dynamic_cast<DMImage&>(*document->GetCurrentWorkList().GetSelectedImageElements().front());
-        DMQCActionEditExpert other("", master, image, level::Patient);
-        DMDicomAttributesContainer changes;
-        changes.SetAttributeValue(tag::PatientID, id);
-        changes.SetAttributeValue(tag::PatientName, name);
-        other.SetModifiedAttributes(changes);
-        other.Execute();
     }
 
     // Nobody has corrected anything for a while.
@@ -662,41 +649,6 @@ TEST_F(QualityControlJourneys, WhoCopiesHearsWhoseTheImagesAreWhateverIsListedBy
         archive.Order("fault move delay 200");
         EXPECT_THAT(CopyToArchive(IDOK, [&] { Execute(command::Refresh); }),
                     AllOf(StartsWith("Hansen, Anna (A1), study of"), HasSubstr("4 of 4 images copied.")));
-    });
-}
-
-TEST_F(QualityControlJourneys, WhoImportsHearsThatANewPatientHasGotAnotherNumberMeanwhile) {
-    WorkWithDisc(MakeDisc(), [&] {
-        Choose("Hansen, A.");
-        archive.Order("fault store delay 200");
-        const auto changeElsewhere = [&](platform::Dialog& progress) {
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return Ask("IMAGE", {tag::PatientID}).size() > 6; }));
-            CorrectElsewhere("A2", "Hansen^A.");
-            WaitForEnd(progress);
-        };
-        EXPECT_THAT(
-            Order(command::ImportSelectedImages, {Click(nextButton), Click(writeButton), changeElsewhere}, {IDOK}),
-            ElementsAre(HasSubstr("import them again")));
-    });
-}
-
-TEST_F(QualityControlJourneys, WhoImportsHearsThatSomebodyElseHasImportedAPartForAnotherPatientMeanwhile) {
-    const std::string folder = MakeDisc();
-    WorkWithDisc(folder, [&] {
-        Choose("Hansen, A.");
-        archive.Order("fault store delay 200");
-        const auto importElsewhere = [&](platform::Dialog& progress) {
-            EXPECT_TRUE(test::ProcessEventsUntil([&] { return Ask("IMAGE", {tag::PatientID}).size() == 10; }));
-            const auto run = [&](const std::vector<std::string>& command) {
-                EXPECT_EQ(test::ServerProcess(command, folder).WaitForEnd(), 0);
-            };
-            run({"dcmodify", "-nb", "-m", "PatientID=A2", "1"});
-            run({"storescu", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), "1"});
-            WaitForEnd(progress);
-        };
-        EXPECT_THAT(
-            Order(command::ImportSelectedImages, {Click(nextButton), Click(writeButton), importElsewhere}, {IDOK}),
-            ElementsAre(HasSubstr("for another patient")));
     });
 }
 

@@ -1,7 +1,7 @@
 #include "Support/PracticeArchive.h"
 
 #include "Support/Waiting.h"
-#include "archive/ControlClient.h"
+#include "archive/Orders/ControlClient.h"
 
 #include <algorithm>
 #include <atomic>

@@ -2,13 +2,13 @@
 
 #include "archive/Accounts.h"
 #include "archive/Connections.h"
-#include "archive/FaultOrders.h"
-#include "archive/Journal.h"
-#include "archive/ObjectStore.h"
-#include "archive/PatientRegister.h"
+#include "archive/Objects/ObjectStore.h"
+#include "archive/Objects/PatientRegister.h"
+#include "archive/Objects/QueryLevels.h"
+#include "archive/Objects/Transactions.h"
+#include "archive/Orders/FaultOrders.h"
+#include "archive/Orders/Journal.h"
 #include "archive/Peers.h"
-#include "archive/QueryLevels.h"
-#include "archive/Transactions.h"
 
 #include <dcmtk/dcmnet/assoc.h>
 

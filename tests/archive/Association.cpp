@@ -1,7 +1,7 @@
 #include "archive/Association.h"
 
 #include "archive/Archive.h"
-#include "archive/Exchange.h"
+#include "archive/Services/Exchange.h"
 
 #include <dcmtk/dcmnet/diutil.h>
 #include <dcmtk/dcmnet/dul.h>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "archive/FaultOrders.h"
-#include "archive/Services.h"
+#include "archive/Orders/FaultOrders.h"
+#include "archive/Services/Services.h"
 
 #include <dcmtk/dcmnet/assoc.h>
 

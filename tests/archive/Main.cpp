@@ -1,8 +1,8 @@
-#include "archive/ControlClient.h"
-#include "archive/Orders.h"
-#include "archive/PrivateAttributes.h"
+#include "archive/Objects/PrivateAttributes.h"
+#include "archive/Orders/ControlClient.h"
+#include "archive/Orders/Orders.h"
 #include "archive/Server.h"
-#include "archive/Transcoding.h"
+#include "archive/Transcoding/Transcoding.h"
 
 #include <dcmtk/oflog/oflog.h>
 

@@ -1,7 +1,7 @@
 #include "archive/Server.h"
 
 #include "archive/Association.h"
-#include "archive/ControlSocket.h"
+#include "archive/Orders/ControlSocket.h"
 
 #include <arpa/inet.h>
 #include <csignal>

@@ -1,4 +1,4 @@
-#include "archive/Transcoding.h"
+#include "archive/Transcoding/Transcoding.h"
 #include "samples/Header.h"
 
 #include <stdexcept>

@@ -10,7 +10,7 @@
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 #include "Platform/Windows/UserWait.h"
-#include "WorklistViewer/QualityControl/DMQCLoginDialog.h"
+#include "WorklistViewer/QualityControl/Dialogs/DMQCLoginDialog.h"
 #include "WorklistViewer/QualityControl/HasNoLogin.h"
 
 #include <QCoreApplication>

@@ -14,16 +14,15 @@
 #include "Platform/Windows/FrameWindow.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "StudyDataModel/WorkList/DMWorkList.h"
-#include "WorklistViewer/QualityControl/DMConfirmDeleteDialog.h"
-#include "WorklistViewer/QualityControl/DMConfirmationDialog.h"
-#include "WorklistViewer/QualityControl/DMEditDialog.h"
-#include "WorklistViewer/QualityControl/DMModifyProgressDialog.h"
-#include "WorklistViewer/QualityControl/DMQCActionDelete.h"
-#include "WorklistViewer/QualityControl/DMQCActionEdit.h"
-#include "WorklistViewer/QualityControl/DMQCActionImport.h"
+#include "WorklistViewer/QualityControl/Actions/DMQCActionDelete.h"
+#include "WorklistViewer/QualityControl/Actions/DMQCActionEdit.h"
+#include "WorklistViewer/QualityControl/Actions/LaterImages.h"
+#include "WorklistViewer/QualityControl/Actions/UnfinishedChange.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
-#include "WorklistViewer/QualityControl/LaterImages.h"
-#include "WorklistViewer/QualityControl/UnfinishedChange.h"
+#include "WorklistViewer/QualityControl/Dialogs/DMConfirmDeleteDialog.h"
+#include "WorklistViewer/QualityControl/Dialogs/DMConfirmationDialog.h"
+#include "WorklistViewer/QualityControl/Dialogs/DMEditDialog.h"
+#include "WorklistViewer/QualityControl/Dialogs/DMModifyProgressDialog.h"
 
 #include <set>
 
@@ -69,16 +68,6 @@ void Refresh(DMLumedraDoc& document, const DMDicomAttributesContainer& newValues
 DMDicomAttributesContainer GetNewValues(const DMQCAction& action) {
     const auto* const edit = dynamic_cast<const DMQCActionEdit*>(&action);
     return edit ? edit->GetModifiedAttributes() : DMDicomAttributesContainer();
-}
-
-// An archive that does not tell has told the user enough about the images.
-bool IsTorn(const DMQCActionImport& import) {
-    try {
-        return !import.IsPatientAsBefore();
-    } catch (const DMException& exception) {
-        LogException(LogLevel::Warn, exception);
-        return false;
-    }
 }
 
 void TellLaterImages(const LaterImages& images, bool areMoved) {
@@ -235,10 +224,6 @@ bool DMQualityControlWizard::CarryOut() {
     if (progress.DoModal() != platform::IDOK)
         return true; // the program ends: the next session tells of it
     progress.TellOutcome();
-    if (const auto* const import = dynamic_cast<const DMQCActionImport*>(&action); import && IsTorn(*import))
-        platform::ShowMessageBox("While the images were being stored, somebody else has changed this patient in the "
-                                 "archive, or imported the same images for another patient. Some of them may have the "
-                                 "wrong data.\n\nDelete these images from the archive, and import them again.");
     if (action.GetFailedTransactionCount() == 0) // else the user looks again anyhow
         TellLaterImages(laterImages, !dynamic_cast<const DMQCActionDelete*>(&action));
     note.Done();

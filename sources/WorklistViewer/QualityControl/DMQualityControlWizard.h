@@ -1,6 +1,6 @@
 #pragma once
 
-#include "WorklistViewer/QualityControl/DMQCAction.h"
+#include "WorklistViewer/QualityControl/Actions/DMQCAction.h"
 
 class DMLumedraDoc;
 class DMQCActionEdit;

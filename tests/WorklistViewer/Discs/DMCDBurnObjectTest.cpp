@@ -15,7 +15,7 @@
 #include "Support/ForeignArchive.h"
 #include "Support/Sandbox.h"
 #include "Support/ScriptedFileDialogs.h"
-#include "WorklistViewer/QualityControl/DMQCActionEditExpert.h"
+#include "WorklistViewer/QualityControl/Actions/DMQCActionEditExpert.h"
 #include "WorklistViewer/QualityControl/DialogSteps.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
 

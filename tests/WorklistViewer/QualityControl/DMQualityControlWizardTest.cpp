@@ -19,16 +19,16 @@
 #include "StudyDataModel/WorkList/CreateTreeElement.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "Support/ForeignArchive.h"
-#include "WorklistViewer/QualityControl/DMEditDialog.h"
-#include "WorklistViewer/QualityControl/DMQCActionDelete.h"
-#include "WorklistViewer/QualityControl/DMQCActionImport.h"
-#include "WorklistViewer/QualityControl/DMQCActionMove.h"
+#include "WorklistViewer/QualityControl/Actions/DMQCActionDelete.h"
+#include "WorklistViewer/QualityControl/Actions/DMQCActionImport.h"
+#include "WorklistViewer/QualityControl/Actions/DMQCActionMove.h"
+#include "WorklistViewer/QualityControl/Actions/PersonalData.h"
+#include "WorklistViewer/QualityControl/Actions/UnfinishedChange.h"
 #include "WorklistViewer/QualityControl/DialogSteps.h"
-#include "WorklistViewer/QualityControl/ElementTable.h"
+#include "WorklistViewer/QualityControl/Dialogs/DMEditDialog.h"
+#include "WorklistViewer/QualityControl/Dialogs/ElementTable.h"
 #include "WorklistViewer/QualityControl/LogIn.h"
-#include "WorklistViewer/QualityControl/PersonalData.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
-#include "WorklistViewer/QualityControl/UnfinishedChange.h"
 
 #include <QDate>
 #include <QLabel>

@@ -9,7 +9,7 @@
 #include "LumedraDataModel/Settings/OtherPrograms/DMQualityControlSetting.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "Support/Sandbox.h"
-#include "WorklistViewer/QualityControl/DMQCAction.h"
+#include "WorklistViewer/QualityControl/Actions/DMQCAction.h"
 #include "WorklistViewer/QualityControl/DMQualityControlSession.h"
 
 #include <dcmtk/dcmdata/dcdatset.h>

@@ -5,8 +5,8 @@
 #include "StudyDataModel/WorkList/DMWorkList.h"
 #include "Support/PracticeArchive.h"
 #include "Support/ScriptedMessageBoxes.h"
+#include "WorklistViewer/QualityControl/Actions/DMQCActionEdit.h"
 #include "WorklistViewer/QualityControl/AskArchive.h"
-#include "WorklistViewer/QualityControl/DMQCActionEdit.h"
 #include "samples/SampleStudies.h"
 
 #include <gmock/gmock.h>

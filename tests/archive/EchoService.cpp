@@ -1,9 +1,0 @@
-#include "archive/Exchange.h"
-
-namespace archive {
-
-void Echo(Archive&, Exchange& exchange) {
-    exchange.Answer(STATUS_ECHO_Success);
-}
-
-} // namespace archive
