@@ -214,8 +214,8 @@ TEST_F(DMQueryWorkflowTest, APatientHasTheAllergiesThatAnyOfHisStudiesTells) {
     test::PracticeArchive ward({.objects = {folder}});
     const auto location = LocationAt(ward.Port(), ward.AeTitle());
     const DMSearchFilter all("", {}), latest("", {DMDicomAttribute(tag::StudyDate, "20190504")});
-    for (const auto& [filter, isForResultsOnly] : {std::pair(&all, false), {&latest, false}, {&latest, true}}) {
-        Query(workList, {&location, filter, DMSelectionFilter(), isForResultsOnly});
+    for (const auto* const filter : {&all, &latest}) {
+        Query(workList, {&location, filter, DMSelectionFilter()});
         ASSERT_THAT(workList.GetPatients(), SizeIs(1));
         EXPECT_EQ(workList.GetPatients()[0]->GetAttributeValue(tag::Allergies, Relatives::None, ValueForm::Stored),
                   "Iodine\\Latex");

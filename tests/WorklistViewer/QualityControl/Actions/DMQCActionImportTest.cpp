@@ -220,7 +220,7 @@ TEST_F(DMQCActionImportTest, SeveralStudiesStayApartWhenOneIsThereWithoutAnAcces
 
 TEST_F(DMQCActionImportTest, AfterAFailureTheRestIsNotStored) {
     const std::map<std::string, int> failedTransactions{
-        {"find status 0xA700 after 6", 3}, // an answer without images is asked for twice
+        {"find status 0xA700 after 2", 3}, // an answer without images is asked for twice
         {"store status 0xA700", 4},        // one is there from before
     };
     for (const auto& [fault, count] : failedTransactions) {
