@@ -1,5 +1,7 @@
 #include "Platform/Windows/StayInFront.h"
 
+#include "Platform/Windows/FrameWindow.h"
+
 #include <QApplication>
 #include <QEvent>
 #include <QPointer>
@@ -32,7 +34,7 @@ private:
         QWindow& own = *window.windowHandle();
         own.setFlags((own.flags() & ~Qt::WindowType_Mask) | Qt::Dialog);
         own.setTransientParent(FindOwner(window));
-        const QPointer<QWidget> active = QApplication::activeWindow();
+        const QPointer<QWidget> active = QApplication::activeWindow() ? GetWindowInUse() : nullptr;
         QMetaObject::invokeMethod(
             this, [this, active] { OnShown(active); }, Qt::QueuedConnection);
         return false;

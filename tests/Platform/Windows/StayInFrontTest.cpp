@@ -1,5 +1,8 @@
 #include "Platform/Windows/StayInFront.h"
 
+#include "Platform/Windows/FrameWindow.h"
+
+#include <QApplication>
 #include <QWidget>
 #include <QWindow>
 
@@ -21,4 +24,19 @@ TEST(StayInFront, AReportBelongsToTheImagesBelowIt) {
     report.move(500, 120);
     report.show();
     EXPECT_EQ(report.windowHandle()->transientParent(), beside.windowHandle());
+}
+
+TEST(StayInFront, AReportLeavesTheKeysToTheWindowThatHasJustComeToTheFront) {
+    QWidget workList, images, report;
+    images.show();
+    workList.show();
+    workList.activateWindow();
+    QCoreApplication::processEvents();
+    ASSERT_EQ(QApplication::activeWindow(), &workList);
+    platform::StayInFront(report);
+    report.setAttribute(Qt::WA_ShowWithoutActivating);
+    platform::BringToFront(images);
+    report.show();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(QApplication::activeWindow(), &images);
 }
