@@ -217,9 +217,9 @@ TEST_F(RecordSettings, QualityControlBeginsWithDefaults) {
     EXPECT_TRUE(DMQualityControlSetting(configuration).Load());
     EXPECT_TRUE(DMQualityControlSetting(configuration).Save());
     const auto form = MachineForm("QualityControl");
-    EXPECT_EQ(form.size(), 16u);
+    EXPECT_EQ(form.size(), 17u);
     EXPECT_THAT(form, Contains(Pair("|InactivityDuration", "dword:600000")));
-    EXPECT_THAT(form, Contains(Pair("Tags|Number Of Tags", "dword:14")));
+    EXPECT_THAT(form, Contains(Pair("Tags|Number Of Tags", "dword:15")));
     EXPECT_THAT(form, Contains(Pair("Tags\\0|Tag", "dword:" + std::to_string(0x00100020))));
     EXPECT_THAT(form, Contains(Pair("Tags\\13|Tag", "dword:" + std::to_string(0x00200020))));
 }
@@ -238,7 +238,7 @@ TEST_F(RecordSettings, QualityControlSkipsUnknownTagsAndShortDurations) {
     DMEasyPersist::WriteDWORD("QualityControl", "InactivityDuration", 120000, false);
     DMRegistry("QualityControl\\Tags\\1", {}, false).DeleteKey();
     DMQualityControlSetting(configuration).Load();
-    EXPECT_EQ(configuration.tags.size(), 14u);
+    EXPECT_EQ(configuration.tags.size(), 15u);
     EXPECT_EQ(configuration.inactivityDuration, 120000u);
 }
 

@@ -26,6 +26,7 @@ constexpr DWORD defaultTags[] = {
     tag::PatientComments,
     tag::ViewPosition,
     tag::PatientOrientation,
+    tag::ImageLaterality,
 };
 
 bool IsUnknown(DWORD dicomTag) {

@@ -49,7 +49,7 @@ TEST_F(DMQCActionEditTest, OffersWhatIsConfiguredFromItsLevelUp) {
     EXPECT_THAT(offered(level::Patient),
                 ElementsAre(tag::PatientID, tag::PatientName, tag::PatientSex, tag::PatientBirthDate));
     EXPECT_THAT(offered(level::Study), SizeIs(9));
-    EXPECT_THAT(offered(level::Image), SizeIs(15));
+    EXPECT_THAT(offered(level::Image), SizeIs(16));
     GetQualityControlConfiguration().tags = {tag::PatientID, tag::PatientName, tag::StudyDescription};
     EXPECT_THAT(offered(level::Study),
                 ElementsAre(tag::PatientID, tag::PatientName, tag::PatientSex, tag::PatientBirthDate, tag::StudyDate,
