@@ -7,7 +7,6 @@
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/CommandActions.h"
-#include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "RunProgram.h"

@@ -2,7 +2,6 @@
 
 #include "Holdings.h"
 #include "ImageViewer/Views/DMFrameView.h"
-#include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "Platform/Commands/ApplicationCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"

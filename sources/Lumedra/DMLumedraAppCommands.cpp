@@ -12,7 +12,6 @@
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
-#include "Platform/Windows/WindowPlacement.h"
 
 // The commands that concern the program as a whole.
 

@@ -11,7 +11,6 @@
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/Dialogs/UnawaitedMessageBoxes.h"
-#include "Platform/Drawing/Drawing.h"
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 #include "Platform/Windows/Monitors.h"

@@ -1,5 +1,4 @@
 #include "Platform/Drawing/Fonts.h"
-#include "Platform/Drawing/Picture.h"
 #include "Platform/Settings/RegistryStore.h"
 #include "ReportListControl/CReportCtrl.h"
 #include "ReportListControl/CReportHeaderCtrl.h"

@@ -2,7 +2,6 @@
 
 #include "Platform/Commands/HandlerGuard.h"
 #include "Platform/Commands/KeyCodes.h"
-#include "Platform/Texts/CutText.h"
 #include "ReportListControl/CReportCtrl.h"
 
 #include <QKeyEvent>

@@ -1,7 +1,6 @@
 #include "Reporting/FindingsReports.h"
 
 #include "DicomDataModel/DataSets/DicomTags.h"
-#include "LumedraDataModel/Hanging/MammographyView.h"
 #include "Platform/Texts/StringTable.h"
 #include "StudyDataModel/Images/DMImage.h"
 

@@ -4,7 +4,6 @@
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Commands/ShownCommands.h"
 #include "Platform/Texts/Resources.h"
-#include "Support/Desktop.h"
 #include "Support/Waiting.h"
 #include "samples/SampleStudies.h"
 

@@ -20,7 +20,6 @@
 #include "Reporting/DMSRDataset.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Hanging/DMDisplaySet.h"
-#include "StudyDataModel/Hanging/DMHangingProtocolManager.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 #include "StudyDataModel/WorkList/CreateTreeElement.h"
 #include "StudyDataModel/Workflows/DMPACSWorkflowProxy.h"
@@ -181,22 +180,6 @@ protected:
             return DMLumedraWorkflow::CallSynchronous(other.GetTransactionId(), other.GetArchiveLocation(), progress) !=
                    pending;
         }));
-    }
-
-    static void MarkAsFirstReader(DMLumedraDoc& document) {
-        document.MarkDiagnosed(*document.GetWorkList().GetSelectedStudies().front());
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.GetOperations().GetAttributeWriter().IsIdle(); }));
-    }
-
-    void MarkAsColleague(const std::string& patientId, std::size_t study = 0) {
-        DMLumedraDoc& document = app->GetDocument();
-        const auto found =
-            document.GetQueries().LookFor(DMSearchFilter("", {DMDicomAttribute(tag::PatientID, patientId)}));
-        OperationReports reports(document);
-        AttributeWriter writer(reports); // the program's own would tell it at once
-        writer.Store(*found->GetStudies().at(study), tag::Diagnosed, "Y",
-                     *document.GetPACSProfileManager().GetSelectedProfile());
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return writer.IsIdle(); }));
     }
 
     void TypePatientId(const std::string& id) {

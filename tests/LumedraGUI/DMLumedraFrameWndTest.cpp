@@ -8,7 +8,6 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraDataModel/Settings/Archives/DMSearchFilterList.h"
-#include "LumedraDataModel/ViewHints.h"
 #include "LumedraGUI/Controls/DMThinFrameSplitterWnd.h"
 #include "LumedraGUI/Dialogs/HangingProtocols/DMHPManagerEditDialog.h"
 #include "LumedraInfrastructure/Errors/DMException.h"

@@ -2,7 +2,6 @@
 
 #include "LumedraGUI/Controls/DMFixedToolBar.h"
 #include "LumedraGUI/Resources/CommandNames.h"
-#include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Windows/FrameWindow.h"
 

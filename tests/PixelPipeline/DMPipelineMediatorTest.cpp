@@ -1,6 +1,5 @@
 #include "PixelPipeline/DMPipelineMediator.h"
 
-#include "LumedraInfrastructure/Errors/DMException.h"
 #include "PixelPipeline/SmallImage.h"
 #include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 

@@ -1,5 +1,4 @@
 #include "PixelPipeline/SmallImage.h"
-#include "StudyDataModel/LoggedText.h"
 
 #include <gmock/gmock.h>
 

@@ -6,7 +6,6 @@
 #include "StudyDataModel/Annotations/Measurements/DMLengthMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/Shapes/DMTextAnnotation.h"
 #include "StudyDataModel/Images/DMNavigatableFrameList.h"
-#include "StudyDataModel/Images/Slice.h"
 #include "StudyDataModel/Looks/DMPresentationState.h"
 #include "StudyDataModel/Sorting/DMImageSortingData.h"
 

@@ -1,6 +1,5 @@
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Settings/RegistryStore.h"
-#include "Platform/Texts/StringTable.h"
 #include "ReportListControl/CReportSubItemListCtrl.h"
 #include "ReportListControl/CReportTipCtrl.h"
 #include "ReportListFixture.h"

@@ -7,7 +7,6 @@
 #include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/Windows/FrameWindow.h"
 #include "StudyDataModel/Hanging/DMDisplaySet.h"
-#include "StudyDataModel/Hanging/DMHangingProtocol.h"
 
 const CrossSection* CrossSection::leader = nullptr;
 

@@ -16,7 +16,6 @@
 #include "Reporting/Exporters/DMFileExporter.h"
 #include "Reporting/Exporters/ExportFiles.h"
 #include "Reporting/Exporters/PaperPrinting.h"
-#include "StudyDataModel/Images/DMFrameSelection.h"
 
 #include <QDir>
 #include <QPrinter>

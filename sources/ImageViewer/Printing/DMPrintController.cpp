@@ -12,7 +12,6 @@
 #include "Platform/Texts/TextIds.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "Platform/Windows/UserWait.h"
-#include "Reporting/Exporters/DMExportErrorCode.h"
 #include "Reporting/Exporters/DMWindowsPrinter.h"
 #include "Reporting/Exporters/PaperPrinting.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"

@@ -5,7 +5,6 @@
 #include "ImageViewer/Views/DMPresentationStateManager.h"
 #include "LumedraDataModel/Monitors/DMMonitorSetting.h"
 #include "LumedraInfrastructure/Errors/Log.h"
-#include "LumedraInfrastructure/Values/Conversions.h"
 #include "PixelPipeline/Painters/DMGdiOverlayPainter.h"
 #include "Platform/Windows/Monitors.h"
 

@@ -1,9 +1,7 @@
 #include "ImageViewer/Views/SeriesStatus.h"
 
-#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
-#include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
 #include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraDataModel/Hanging/RawMammogram.h"

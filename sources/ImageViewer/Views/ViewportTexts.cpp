@@ -2,7 +2,6 @@
 
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomFormat.h"
-#include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "ImageViewer/Views/DMFrameViewBase.h"
 #include "ImageViewer/Views/LinkedViews.h"
@@ -19,7 +18,6 @@
 #include "StudyDataModel/Annotations/Joints/DMTotalHipMeasurementAnnotation.h"
 #include "StudyDataModel/Annotations/Measurements/DMMeasurementAnnotation.h"
 #include "StudyDataModel/Images/DetectorView.h"
-#include "StudyDataModel/Images/Slice.h"
 #include "StudyDataModel/Looks/DMDicomOverlayConfiguration.h"
 #include "StudyDataModel/Looks/DMFrameViewSetting.h"
 

@@ -1,6 +1,5 @@
 #include "Integration/Dictation/SpeechUtils.h"
 
-#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "Integration/Dictation/DMDiagnosedStatus.h"
 #include "Integration/Dictation/DMSpeechMessage.h"
 #include "Integration/Dictation/SpeechState.h"

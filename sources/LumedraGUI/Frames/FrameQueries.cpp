@@ -12,8 +12,6 @@
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "Platform/Commands/WorkListCommandIds.h"
 #include "Platform/Dialogs/MessageBox.h"
-#include "Platform/Texts/StringTable.h"
-#include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Searches/DMSearchFilter.h"
 #include "StudyDataModel/Searches/DMSelectionFilter.h"
 

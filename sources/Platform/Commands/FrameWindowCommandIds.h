@@ -84,15 +84,11 @@ inline constexpr unsigned MoveStudy = 37481;
 inline constexpr unsigned MoveSeries = 37482;
 inline constexpr unsigned MoveSelectedImages = 37483;
 
-inline constexpr unsigned NewFile = 57600; // without effect
 inline constexpr unsigned Undo = 57643;
 inline constexpr unsigned Redo = 57644;
 inline constexpr unsigned About = 57664;
 inline constexpr unsigned Exit = 57665;
-inline constexpr unsigned HelpFinder = 57667;
-inline constexpr unsigned ContextHelp = 57669;
 inline constexpr unsigned HelpTopics = 57670;
-inline constexpr unsigned DefaultHelp = 57671;
 
 inline constexpr unsigned ToggleStatusBar = 59393;
 

@@ -4,9 +4,6 @@
 namespace command {
 
 inline constexpr unsigned DeleteFromArchive = 39001;
-inline constexpr unsigned ToggleStudyHistoryPane = 39015;    // sent by the close button of the pane
-inline constexpr unsigned ToggleWorkListStudiesPane = 39016; // sent by the close button of the pane
-inline constexpr unsigned ToggleCommentsPane = 39017;        // sent by the close button of the pane
 inline constexpr unsigned ToggleCommentsBar = 39018;
 inline constexpr unsigned ShowMonitorInformation = 39020;
 inline constexpr unsigned WorkListQueryAccessionNumber = 39021; // the edit box of the query tool bar

@@ -21,7 +21,6 @@ inline constexpr int ERROR_FILE_NOT_FOUND = 2;
 inline constexpr int ERROR_ACCESS_DENIED = 5;
 inline constexpr int ERROR_INVALID_DATA = 13;
 inline constexpr int ERROR_WRITE_FAULT = 29; // the disk is full or broken
-inline constexpr int ERROR_MORE_DATA = 234;
 
 struct RegistryValue {
     RegistryType type = RegistryType::String;

@@ -1,6 +1,5 @@
 #include "Reporting/Exporters/DMDicomPrinter.h"
 
-#include "LumedraInfrastructure/Errors/DMException.h"
 #include "Reporting/Exporters/DMExportErrorCode.h"
 #include "Reporting/Exporters/ExportFiles.h"
 #include "Reporting/Exporters/RasterRows.h"

@@ -1,6 +1,5 @@
 #include "Reporting/Exporters/DMExporter.h"
 
-#include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Dialogs/MessageBox.h"
 #include "Platform/System/NativePath.h"
 #include "Platform/System/SystemNames.h"

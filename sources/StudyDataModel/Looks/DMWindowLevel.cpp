@@ -1,8 +1,6 @@
 #include "StudyDataModel/Looks/DMWindowLevel.h"
 
 #include "LumedraInfrastructure/Values/Numbers.h"
-#include "Platform/Texts/StringTable.h"
-#include "Platform/Texts/TextIds.h"
 
 #include <cmath>
 

@@ -1,7 +1,6 @@
 #include "WorklistViewer/Lists/DMListViewConfigurationDlg.h"
 
 #include "Platform/Commands/HandlerGuard.h"
-#include "Platform/Dialogs/ControlText.h"
 #include "Platform/Texts/StringTable.h"
 #include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 

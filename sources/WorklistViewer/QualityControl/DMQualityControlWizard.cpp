@@ -1,6 +1,5 @@
 #include "WorklistViewer/QualityControl/DMQualityControlWizard.h"
 
-#include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"

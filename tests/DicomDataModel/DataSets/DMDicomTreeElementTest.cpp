@@ -2,7 +2,6 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/DicomXml.h"
-#include "LumedraInfrastructure/Errors/DMException.h"
 #include "Support/Failures.h"
 
 #include <gtest/gtest.h>

@@ -8,7 +8,6 @@
 #include "Platform/Texts/TextIds.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
 #include "StudyDataModel/Images/DMImageTransformation.h"
-#include "StudyDataModel/Looks/DMWindowLevelManager.h"
 #include "Support/ScriptedDialogs.h"
 
 #include <QPushButton>

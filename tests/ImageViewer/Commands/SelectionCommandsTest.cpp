@@ -2,7 +2,6 @@
 #include "ImageViewer/Commands/StudyQuestions.h"
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
-#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfileManager.h"
 #include "LumedraInfrastructure/Errors/MissedMessages.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"

@@ -1,4 +1,3 @@
-#include "ImageViewer/ArchiveOfImages.h"
 #include "ImageViewer/Dialogs/DMPrintDlg.h"
 #include "ImageViewer/Printing/DMPrintController.h"
 #include "ImageViewer/ViewingStation.h"

@@ -1,6 +1,5 @@
 #include "ImageViewer/VideoOutputs/DMVideoOutputHelper.h"
 
-#include "Platform/Drawing/Drawing.h"
 #include "Platform/Drawing/Picture.h"
 
 #include <QPainter>

@@ -8,7 +8,6 @@
 #include "PixelPipeline/SmallImage.h"
 #include "StudyDataModel/Annotations/DMOverlay.h"
 #include "StudyDataModel/Annotations/Shapes/DMLineAnnotation.h"
-#include "StudyDataModel/LoggedText.h"
 #include "Support/Waiting.h"
 
 #include <gmock/gmock.h>

@@ -5,7 +5,6 @@
 #include "LumedraDataModel/Operations/SaveAnnotations.h"
 #include "LumedraDataModel/ViewHints.h"
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
-#include "Platform/Commands/CommandActions.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Annotations/Joints/DMOrthoProsthesisAnnotation.h"

@@ -2,7 +2,6 @@
 
 #include "LumedraDataModel/Monitors/ReplacedMonitors.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
-#include "Platform/Windows/WindowPlacement.h"
 #include "Support/ScriptedMessageBoxes.h"
 
 #include <QWidget>

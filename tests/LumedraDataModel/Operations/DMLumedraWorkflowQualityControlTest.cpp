@@ -1,6 +1,5 @@
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "LumedraDataModel/ArchiveWorkflowTest.h"
-#include "LumedraInfrastructure/Errors/DMException.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "Support/Failures.h"
 

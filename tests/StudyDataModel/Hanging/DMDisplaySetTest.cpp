@@ -4,7 +4,6 @@
 #include "StudyDataModel/LoadedImage.h"
 #include "StudyDataModel/Looks/DMNavigationConfiguration.h"
 #include "StudyDataModel/Looks/DMPictorialIndexConfiguration.h"
-#include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 #include "StudyDataModel/Sorting/DMSortingElement.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,5 @@
 #include "StudyDataModel/Images/DMFrameSelection.h"
 
-#include "StudyDataModel/Looks/DMViewPortPresentationState.h"
-
 #include <gtest/gtest.h>
 
 namespace {

@@ -2,7 +2,6 @@
 
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "StudyDataModel/LoadedImage.h"
-#include "StudyDataModel/Looks/DMViewPortPresentationState.h"
 #include "StudyDataModel/Sorting/DMImageSortingData.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,5 @@
 #include "StudyDataModel/WorkList/DMWorkList.h"
 
-#include "LumedraInfrastructure/Errors/DMException.h"
 #include "StudyDataModel/Images/DMImage.h"
 #include "StudyDataModel/Sorting/DMIndexSortingDicomTreeElement.h"
 #include "StudyDataModel/Sorting/DMSortedDicomTreeElementVector.h"

@@ -1,6 +1,5 @@
 #include "StudyDataModel/WorkList/GetPatientNames.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
-#include "Support/Waiting.h"
 #include "samples/SampleStudies.h"
 
 #include <dcmtk/dcmdata/dctk.h>

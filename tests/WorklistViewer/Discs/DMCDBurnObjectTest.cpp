@@ -9,7 +9,6 @@
 #include "LumedraDataModel/EmptySettings.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/AttributeWriter.h"
-#include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "Platform/Texts/StringTable.h"
 #include "Support/ForeignArchive.h"

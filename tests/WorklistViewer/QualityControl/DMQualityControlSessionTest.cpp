@@ -2,7 +2,6 @@
 
 #include "DicomDataModel/Tasks/DMDicomTasking.h"
 #include "LumedraDataModel/Settings/OtherPrograms/DMQualityControlConfiguration.h"
-#include "Platform/Texts/StringTable.h"
 #include "Support/ForeignArchive.h"
 #include "Support/ScriptedDialogs.h"
 #include "Support/Waiting.h"

@@ -1,6 +1,5 @@
 #include "archive/Archive.h"
 #include "archive/Objects/AttributeChange.h"
-#include "archive/Objects/Matching.h"
 #include "archive/Objects/PrivateAttributes.h"
 #include "archive/Services/Exchange.h"
 

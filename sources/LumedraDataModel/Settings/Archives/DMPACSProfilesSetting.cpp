@@ -5,7 +5,6 @@
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "LumedraInfrastructure/Settings/DMRegistryRecord.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
-
 namespace {
 
 constexpr const char* selectionName = "SelectedPACSProfileName";

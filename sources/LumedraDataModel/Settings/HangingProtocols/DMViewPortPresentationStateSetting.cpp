@@ -4,7 +4,6 @@
 #include "LumedraDataModel/Settings/Viewing/DMWindowLevelSetting.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "StudyDataModel/Looks/DMDicomOverlayConfiguration.h"
-
 namespace {
 
 constexpr std::pair<OverlayType, const char*> overlayFlags[] = {

@@ -1,7 +1,6 @@
 #include "WorklistViewer/QualityControl/Actions/DMQCActionImport.h"
 
 #include "DicomDataModel/DataSets/DMDataset.h"
-#include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
 #include "LumedraDataModel/Hanging/StudyAge.h"

@@ -2,7 +2,6 @@
 
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "StudyDataModel/Searches/DMSearchFilter.h"
-#include "StudyDataModel/WorkList/DMPACSMetaModel.h"
 #include "WorklistViewer/QualityControl/Actions/DMQCActionEdit.h"
 
 #include <algorithm>

@@ -1,6 +1,5 @@
 #include "WorklistViewer/QualityControl/Actions/TypedValue.h"
 
-#include "DicomDataModel/DataSets/DMDicomAttributesContainer.h"
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "Platform/Texts/StringTable.h"

@@ -2,12 +2,10 @@
 
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMPACSProfilesSetting.h"
-#include "LumedraDataModel/Settings/DMPermission.h"
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "LumedraInfrastructure/Settings/DMRegistry.h"
 #include "Platform/System/Process.h"
 #include "Support/OrdinaryUser.h"
-#include "Support/ScriptedMessageBoxes.h"
 #include "Support/StoredForm.h"
 
 #include <filesystem>

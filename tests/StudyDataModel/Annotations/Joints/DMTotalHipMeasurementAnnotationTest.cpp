@@ -1,7 +1,6 @@
 #include "StudyDataModel/Annotations/Joints/DMTotalHipMeasurementAnnotation.h"
 
 #include "LumedraInfrastructure/Errors/DMException.h"
-#include "StudyDataModel/Images/DMTransformation.h"
 
 #include <cmath>
 #include <gmock/gmock.h>
