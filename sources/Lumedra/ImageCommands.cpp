@@ -89,8 +89,6 @@ void ImageCommands::ViewSelectedImages() {
     userIsBusy.stop();
     document.SetImagesShown(false);
     document.GetOperations().CancelAllOperations();
-    for (const auto* const study : document.GetWorkList().GetSelectedStudies())
-        document.GetMarkedStudies().Forget(*study);
     viewerManager.CloseWindowsBesideImages();
     ShowImagesOnMonitors();
 
@@ -99,8 +97,11 @@ void ImageCommands::ViewSelectedImages() {
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "No selected images in the work-list.\n");
     const bool areAllLoaded = document.GetDisplaySets().AreSelectedImagesLoaded();
     ShowLoadedImages(images);
-    if (!areAllLoaded)
+    if (!areAllLoaded) {
+        for (const auto* const study : document.GetWorkList().GetSelectedStudies())
+            document.GetMarkedStudies().Forget(*study);
         return LoadImages(images);
+    }
     document.UpdateAllViews(nullptr, hint::ImagesPlaced);
     if (document.GetHanging().MergeDisplaySets())
         document.UpdateAllViews(nullptr, hint::DisplaySetsMerged);
@@ -228,11 +229,11 @@ void ImageCommands::LoadImages(const std::vector<DMDicomTreeElement*>& images) {
     document.UpdateAllViews(nullptr, hint::PresentationOutdated); // what is missing is to come
 }
 
-// The user may have chosen a protocol that wants other images. He may also have gone on to other studies meanwhile, and
-// what could not be loaded is not to be asked for again.
+// The user may have chosen a protocol that wants other images. He may also have gone on to other studies meanwhile.
 const DMHangingProtocol* ImageCommands::FindGridForImagesWithoutPlace() {
     const DMDisplaySetManager& displaySets = document.GetDisplaySets();
-    if (displaySets.GetHangingProtocol().IsGrid() || !displaySets.AreSelectedImagesLoaded())
+    if (displaySets.GetHangingProtocol().IsGrid() ||
+        displaySets.GetStudies().size() != document.GetWorkList().GetSelectedStudies().size())
         return nullptr;
     const Deal deal = DealDisplaySets(displaySets, ImagesToCome::None);
     const bool isAnyShown = std::ranges::any_of(

@@ -75,9 +75,9 @@ bool IsStudyMeant(DMFrameView& view, unsigned question) {
 }
 
 bool ConfirmsMark(DMDicomTreeElement& study, DMLumedraDoc& document, StudyNews& news) {
-    const DMPACSProfile& profile = *document.GetPACSProfileManager().GetSelectedProfile();
     try {
-        news = AskForNews(ListedStudy(study), profile.GetArchiveLocation());
+        news =
+            AskForNews(ListedStudy(study), document.GetPACSProfileManager().GetSelectedProfile()->GetArchiveLocation());
     } catch (const DMException&) { // the user does not wait for the answer
         return false;
     }
@@ -85,8 +85,9 @@ bool ConfirmsMark(DMDicomTreeElement& study, DMLumedraDoc& document, StudyNews& 
         platform::ShowMessageBox("The archive does not have this study any more. It was not marked. Refresh the list.");
         return false;
     }
-    if (document.GetWorkList().IsFromOrder() || profile.ShowsQueryResultsOnly()) // these are about a part of it
-        news.newImages.clear();
+    StudyNews told = news;
+    if (document.GetWorkList().HasPartsOfStudies())
+        told.newImages.clear();
     const auto& opened = document.GetDisplaySets();
     DMFrameViewBase::MarkShownImagesSeen(document);
     std::string text;
@@ -95,11 +96,11 @@ bool ConfirmsMark(DMDicomTreeElement& study, DMLumedraDoc& document, StudyNews& 
     if (news.newOwner)
         text += "This study belongs to " + news.newOwner->Describe() + " now. ";
     const auto unseen = FindUnseenImages(study, opened);
-    text += DescribeNews(news, unseen.areWorthAQuestion ? unseen.count : 0);
+    text += DescribeNews(told, unseen.areWorthAQuestion ? unseen.count : 0);
     const platform::WeakPointer<DMDicomTreeElement> asked(&study);
     if (text.empty() || Confirms(text + "Mark it all the same?"))
         return true;
-    const bool isAnythingToShow = !news.newImages.empty() || !news.imagesWithOtherSide.empty();
+    const bool isAnythingToShow = !told.newImages.empty() || !told.imagesWithOtherSide.empty();
     if (asked.Get() && !news.newOwner && isAnythingToShow)
         document.GetQueries().ReopenStudy(study);
     return false;

@@ -60,7 +60,7 @@ void KeepOnlyChosen(const DMDicomTreeElement& listed, DMDicomTreeElement& presen
 
 bool IsChosenWhole(const DMDicomTreeElement& study) {
     return IsWhollySelected(study) &&
-           !dynamic_cast<const DMWorkList&>(*study.GetAncestor(level::WorkList)).IsFromOrder();
+           !dynamic_cast<const DMWorkList&>(*study.GetAncestor(level::WorkList)).HasPartsOfStudies();
 }
 
 DMDicomTreeElement* FindStudy(const DMWorkList& workList, const std::string& uid) {

@@ -292,7 +292,7 @@ DMDicomTreeElement* DMWorkList::FindSelectedPerson() const {
 
 void DMWorkList::ClearQueriedStudyUids() {
     queriedStudyUids.clear();
-    searchedForStudies = false;
+    searchedForStudies = searchedForSeries = false;
     searchGaps = {};
 }
 

@@ -73,7 +73,9 @@ public:
     void ClearQueriedStudyUids();
     void AddQueriedStudyUid(std::string uid) { queriedStudyUids.push_back(std::move(uid)); }
     std::vector<DMDicomTreeElement*> GetQueriedStudies() const;
-    bool IsFromOrder() const { return GetQueriedStudies().empty(); } // of an information system, which chooses images
+    // As an information system has chosen images, or the last query was for certain series alone.
+    bool HasPartsOfStudies() const { return searchedForSeries || GetQueriedStudies().empty(); }
+    void SetSearchedForSeries(bool searched) { searchedForSeries = searched; }
 
     // The last query was for certain studies, by their date or modality, say, and not for all that its patients have.
     void SetSearchedForStudies(bool searched) { searchedForStudies = searched; }
@@ -99,6 +101,7 @@ private:
     RemovalHandler removalHandler;
     std::vector<std::string> queriedStudyUids;
     bool searchedForStudies = false;
+    bool searchedForSeries = false;
     SearchGaps searchGaps;
     std::uint32_t patientSortTag = tag::PatientName;
     bool patientSortAscending = true;

@@ -286,7 +286,7 @@ DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeEleme
     const int level = element.GetLevel();
     Question question{level, {}, {}};
     QueryCriteria& criteria = question.criteria;
-    if (level > level::Series)
+    if (level > level::Study)
         criteria = profile.GetSearchAttributes(level == level::WorkList);
     switch (level) {
     case level::WorkList:
@@ -307,9 +307,8 @@ DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeEleme
                 criteria.emplace_back(tag, "");
         break;
     case level::Study:
-        std::erase_if(criteria, [](const auto& key) { // the others have found the study
-            return DMPACSMetaModel::GetInstance().FindLevelOfTag(key.GetTag()) != level::Series;
-        });
+        for (const auto& condition : GetSeriesConditions())
+            question.furtherTags.push_back(condition.GetTag());
         criteria.emplace_back(tag::MaximumNumberOfMatches, "1000");
         criteria.emplace_back(tag::QueryRetrieveLevel, "SERIES");
         AddQueryCriterion(criteria, tag::StudyInstanceUID, element);
@@ -322,6 +321,15 @@ DMQueryWorkflow::Question DMQueryWorkflow::GetDefaultKeys(const DMDicomTreeEleme
             question.furtherTags.push_back(tag::NumberOfFrames);
     }
     return question;
+}
+
+// Archives compare them in ways of their own, so that a study would be listed without the series that has found it.
+QueryCriteria DMQueryWorkflow::GetSeriesConditions() const {
+    auto conditions = profile.GetSearchAttributes(false);
+    std::erase_if(conditions, [](const auto& key) {
+        return !IsCondition(key) || DMPACSMetaModel::GetInstance().FindLevelOfTag(key.GetTag()) != level::Series;
+    });
+    return conditions;
 }
 
 void DMQueryWorkflow::QueryWorkList(const ElementPointer& pointer, const QueryCriteria& criteria) {
@@ -339,6 +347,7 @@ void DMQueryWorkflow::QueryWorkList(const ElementPointer& pointer, const QueryCr
     UseElement(pointer, [&](DMDicomTreeElement& element) {
         AddStudies(ToWorkList(element), std::move(found));
         ToWorkList(element).SetSearchedForStudies(search.IsForCertainStudies());
+        ToWorkList(element).SetSearchedForSeries(!GetSeriesConditions().empty());
         ToWorkList(element).SetSearchGaps(search.GetGaps());
     });
 }
@@ -396,11 +405,12 @@ void DMQueryWorkflow::QueryStudies(const ElementPointer& patient, const Question
 Elements DMQueryWorkflow::FindChildren(const Question& question) {
     const int childLevel = DMPACSMetaModel::GetChildLevel(question.level);
     const auto keyTag = DMPACSMetaModel::GetUniqueKeyTag(childLevel);
+    const auto conditions = childLevel == level::Series ? GetSeriesConditions() : QueryCriteria();
     Elements children;
     std::unordered_set<std::string> keys;
     for (const auto& answer : AskForChildren(question, childLevel)) {
         const bool isNew = keys.insert(ReadAnswer(*answer, keyTag).value_or("")).second;
-        if (!isNew || !HasIdentity(*answer, question.identity))
+        if (!isNew || !HasIdentity(*answer, question.identity) || SpeaksAgainst(*answer, conditions))
             continue;
         if (childLevel == level::Study)
             allergies = UniteValues(allergies, ReadAnswer(*answer, tag::Allergies).value_or(""));

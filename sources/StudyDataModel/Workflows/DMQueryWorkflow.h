@@ -37,6 +37,7 @@ private:
 
     int GetStopLevel(int level) const;
     Question GetDefaultKeys(const DMDicomTreeElement& element) const;
+    QueryCriteria GetSeriesConditions() const; // which the listed series have to meet
 
     Completeness completeness = Completeness::Complete; // of the last answers about a patient's studies
     std::string allergies;                              // that these tell

@@ -305,11 +305,11 @@ void DMDicomAttributesListView::RefreshRows() {
 }
 
 void DMDicomAttributesListView::ShowNotice() {
-    DMLumedraDoc& document = GetLumedraDocument();
-    if (GetSelectionLevel() == level::Patient)
-        SetNotice(document.GetCurrentWorkList().GetSearchGaps().Describe() + " " +
-                  document.GetMarkedStudies().Describe());
-    else if (level == level::Study && std::ranges::any_of(rows, IsOfIncompletePatient))
+    if (GetSelectionLevel() == level::Patient) {
+        const std::string gaps = GetLumedraDocument().GetCurrentWorkList().GetSearchGaps().Describe(),
+                          news = GetLumedraDocument().GetMarkedStudies().Describe();
+        SetNotice(gaps + (gaps.empty() || news.empty() ? "" : " ") + news);
+    } else if (level == level::Study && std::ranges::any_of(rows, IsOfIncompletePatient))
         SetNotice(platform::LoadString(text::MayHaveMoreStudies));
 }
 

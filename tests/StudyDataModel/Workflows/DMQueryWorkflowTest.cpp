@@ -1,3 +1,4 @@
+#include "Platform/Texts/TextCase.h"
 #include "StudyDataModel/WorkList/GetPatientNames.h"
 #include "StudyDataModel/Workflows/WorkflowTest.h"
 #include "samples/SampleStudies.h"
@@ -56,9 +57,15 @@ TEST_F(DMQueryWorkflowTest, AListOfResultsOnlyHasTheSeriesThatWereSearchedFor) {
     ASSERT_GT(workList.GetSelectedStudies().at(0)->GetChildren().size(), 1U);
     const auto description =
         workList.GetSelectedStudies()[0]->GetChildren().front()->GetAttributeValue(tag::SeriesDescription);
-    const DMSearchFilter filter("", {DMDicomAttribute(tag::SeriesDescription, description.value())});
-    Query(workList, {&location, &filter, DMSelectionFilter(), true});
-    EXPECT_THAT(workList.GetSelectedStudies().at(0)->GetChildren(), SizeIs(1));
+    for (const std::string& typed : {*description, platform::ToUpper(*description), platform::ToLower(*description)}) {
+        const DMSearchFilter filter("", {DMDicomAttribute(tag::SeriesDescription, typed)});
+        Query(workList, {&location, &filter, DMSelectionFilter(), true});
+        ASSERT_THAT(workList.GetSelectedStudies(), SizeIs(1)) << typed;
+        EXPECT_THAT(workList.GetSelectedStudies()[0]->GetChildren(), SizeIs(1)) << typed;
+        EXPECT_TRUE(workList.HasPartsOfStudies());
+    }
+    Query(workList);
+    EXPECT_FALSE(workList.HasPartsOfStudies());
 }
 
 TEST_F(DMQueryWorkflowTest, AnArchiveThatWantsAConditionGetsOne) {
