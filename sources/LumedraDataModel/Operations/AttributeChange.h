@@ -43,6 +43,7 @@ public:
     bool isSent = false; // so the archive may have it
     bool isDelayTold = false;
     int failures = 0;
+    int timesMissing = 0; // in the archive
 
 private:
     void WriteNote();

@@ -61,6 +61,8 @@ void AttributeQueue::Add(std::shared_ptr<AttributeChange> change) {
         change->Replace(**older);
         *older = std::move(change);
     } else {
+        change->isDelayTold = std::ranges::any_of(
+            changes, [&](const auto& other) { return other->isDelayTold && other->HasSameTarget(*change); });
         changes.push_back(std::move(change));
     }
     StoreNext(); // perhaps the archive is there again
@@ -100,7 +102,7 @@ void AttributeQueue::OnFailure(const DMException& reason) {
     const bool isArchiveAbsent = code == DMDicomErrorCode::ARCHIVE_NOT_FOUND;
     const bool isArchiveSilent = isArchiveAbsent || code == DMDicomErrorCode::ARCHIVE_TIMEOUT;
     const bool mayPass = code == DMDicomErrorCode::OBJECT_NOT_FOUND
-                             ? change.failures + 1 < mostTimesMissing
+                             ? ++change.timesMissing < mostTimesMissing
                              : isArchiveSilent || code == DMDicomErrorCode::COMMAND_FAILED;
     if (!mayPass) {
         request->Tell(

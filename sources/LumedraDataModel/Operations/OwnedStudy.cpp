@@ -3,7 +3,6 @@
 #include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DMDicomTreeElement.h"
 #include "DicomDataModel/DataSets/DicomFormat.h"
-#include "DicomDataModel/DataSets/DicomStrings.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "DicomDataModel/DataSets/Person.h"
 #include "DicomDataModel/Network/DMDicomErrorCode.h"
@@ -28,11 +27,10 @@ std::vector<OwnedStudy> FindStudies(DMDicomCommandFacade& archive, const StudyKe
     for (const auto tag : {tag::PatientID, tag::PatientName, tag::PatientBirthDate, tag::StudyInstanceUID})
         question.SetValue(tag, "");
     question.SetValue(key.first, key.second);
-    const auto wanted = SplitString(key.second, '\\');
     std::vector<OwnedStudy> studies;
     for (const auto& study : archive.Query(question)) {
         const auto find = [&](std::uint32_t tag) { return study->FindValue(tag).value_or(""); };
-        if (std::ranges::find(wanted, find(key.first)) != wanted.end()) // an ID may have a "*" in it
+        if (find(key.first) == key.second) // an ID may have a "*" in it
             studies.emplace_back(find);
     }
     return studies;
@@ -80,7 +78,6 @@ std::string Join(const std::set<std::string>& owners) {
 
 OwnedStudy::OwnedStudy(const std::function<std::string(std::uint32_t)>& find)
     : uid(find(tag::StudyInstanceUID)),
-      accessionNumber(find(tag::AccessionNumber)),
       patient{find(tag::PatientID), find(tag::PatientName), find(tag::PatientBirthDate)} {}
 
 bool OwnedStudy::Patient::IsSameAs(const Patient& other) const {

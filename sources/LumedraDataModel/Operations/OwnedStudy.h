@@ -27,11 +27,10 @@ struct OwnedStudy {
     explicit OwnedStudy(const std::function<std::string(std::uint32_t)>& find);
 
     std::string uid;
-    std::string accessionNumber; // an archive tells it when it is asked for studies with one
     Patient patient;
 };
 
-using StudyKey = std::pair<std::uint32_t, std::string>; // a tag and its value, or several, as "1.2\1.3"
+using StudyKey = std::pair<std::uint32_t, std::string>; // a tag and its value
 
 // Asks the archive for the studies of each key while the user waits. Throws when it does not tell, or is silent for so
 // long.

@@ -20,14 +20,16 @@ void SaveAnnotations(DMImage& image, DMLumedraDoc& document) {
         auto* const stored = dynamic_cast<DMImage*>(pointer.Get());
         if (!stored || document.GetOperations().GetAttributeWriter().IsStoring(*stored, tag::GraphAttribute))
             return;
-        if (failure) {
-            std::string present;
-            stored->GetInstanceProperty(tag::GraphAttribute, present, "");
+        std::string present;
+        stored->GetInstanceProperty(tag::GraphAttribute, present, "");
+        if (failure)
             return overlay->SetKnownText(present); // the next change brings this one, too
-        }
+        const bool isCalibratedAnew = stored->GetAttributeValue(tag::PixPm) != calibration;
+        if (!isCalibratedAnew && HaveSameAnnotations(present, text))
+            return; // nothing of others has come, and the user may be turning a template
         stored->ReadNewAnnotations();
         ShowAnnotationsAnew(*stored, document);
-        if (stored->GetAttributeValue(tag::PixPm) != calibration)
+        if (isCalibratedAnew)
             SaveAnnotations(*stored, document); // templates of another size are stored with another corner
     };
     overlay->SetKnownText(text);

@@ -329,6 +329,17 @@ TEST_F(SaveAnnotationsTest, BothReadersMeasureWithTheLastCalibration) {
     EXPECT_THAT(Reader(archive).GetLengths(), ElementsAre(40, 40, 40));
 }
 
+TEST_F(TemplateOfTwoReadersTest, ATemplateStaysAsItWasTurnedWhenTheArchiveHasGotIt) {
+    Reader reader(archive);
+    DMOrthoTemplateAnnotation& placed = reader.GetTemplate();
+    placed.BeginRotation();
+    placed.Rotate({200, 0}, {200, 100});
+    placed.EndRotation();
+    const auto places = reader.GetPlacesOfTemplates();
+    reader.Save();
+    EXPECT_EQ(reader.GetPlacesOfTemplates(), places);
+}
+
 TEST_F(TemplateOfTwoReadersTest, ATemplateLiesAtTheSamePlaceForAllWhenAnotherReaderHasCalibrated) {
     Reader third(archive);
     first.Calibrate(0.5);
