@@ -131,7 +131,7 @@ private:
     using StudyTest = std::function<bool(const Choice&)>;
     StudyTest GetStudyTest(const ViewPort& viewPort) const; // whether something is of the study that belongs there
 
-    bool AreMammogramsComing() const;
+    bool AreMammogramsMissing() const; // of today
     Choices KeepPlacesOfMammograms(const Choices& choices) const;
     void PairBreasts(Choices& choices, std::size_t places) const;
     static void GiveEachStudyAPlace(Choices& choices, std::size_t places);
@@ -251,7 +251,7 @@ Choices Dealer::FindChoicesForGrid(const ViewPort& viewPort, DisplaySets sets, s
     sets.insert(sets.end(), others.begin(), others.end());
     Choices choices = CollectInTime(sets, viewPort);
     order.Sort(choices);
-    if (AreMammogramsComing())
+    if (toCome == ImagesToCome::Expected && AreMammogramsMissing())
         return KeepPlacesOfMammograms(choices);
     if (!viewPort.IsTiled())
         PairBreasts(choices, places);
@@ -294,11 +294,10 @@ Dealer::StudyTest Dealer::GetStudyTest(const ViewPort& viewPort) const {
 
 // Mammograms in a grid
 
-bool Dealer::AreMammogramsComing() const {
-    return toCome == ImagesToCome::Expected && std::ranges::any_of(displaySets, [this](auto* set) {
-               return IsMammogram(*set->GetSeries()) && order.GetDay({{set}}) == 0 &&
-                      !manager.HasAllImages(*set->GetSeries());
-           });
+bool Dealer::AreMammogramsMissing() const {
+    return std::ranges::any_of(displaySets, [this](auto* set) {
+        return IsMammogram(*set->GetSeries()) && order.GetDay({{set}}) == 0 && !manager.HasAllImages(*set->GetSeries());
+    });
 }
 
 // Those that have come lie where they will be in the end.
@@ -317,8 +316,16 @@ void Dealer::PairBreasts(Choices& choices, std::size_t places) const {
         std::ranges::stable_partition(choices, [this](const Choice& choice) {
             return !IsMammogram(choice.GetSeries()) || !order.IsSpecial(choice);
         });
-    if (places < 2 || !order.GetBreastsOfToday().contains("R") || !order.GetBreastsOfToday().contains("L"))
+    if (places < 2)
         return;
+    if (!order.GetBreastsOfToday().contains("R") || !order.GetBreastsOfToday().contains("L")) {
+        for (std::size_t left = 0; left + 1 < choices.size(); left += 2)
+            if (choices[left].GetView().side == "L" && choices[left + 1].GetView().side == "R" &&
+                IsMammogram(choices[left].GetSeries()) &&
+                order.GetDay(choices[left]) == order.GetDay(choices[left + 1]))
+                std::swap(choices[left], choices[left + 1]); // earlier ones
+        return;
+    }
     Choices rest = std::exchange(choices, {});
     const auto take = [&rest](const auto& isWanted) {
         const auto found = std::ranges::find_if(rest, isWanted);
@@ -374,8 +381,8 @@ void Dealer::FillEmptyPlaces(Deal& deal) const {
 DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const Shown& shown, Breast breast) const {
     const StudyTest isOfStudy = GetStudyTest(viewPort);
     const MammographyView asked = FindAskedMammogram(viewPort);
-    const bool isOneBreastAlone =
-        order.GetBreastsOfToday().size() == 1 && !manager.GetHangingProtocol().UsesPriorStudy();
+    const bool isOneBreastAlone = order.GetBreastsOfToday().size() == 1 && !AreMammogramsMissing() &&
+                                  !manager.GetHangingProtocol().UsesPriorStudy();
     if (breast == Breast::Same ? asked.side.empty() : !asked.side.empty() && !isOneBreastAlone)
         return {};
     const auto sets = FindDisplaySets(viewPort);

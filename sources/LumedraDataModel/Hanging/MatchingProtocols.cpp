@@ -38,7 +38,7 @@ bool HasPriorStudy(const DMHangingProtocol& protocol, const std::vector<DMDicomT
 std::vector<DMDicomTreeElement*> GetSeriesWithPictures(const DMWorkList& workList) {
     auto series = workList.GetSelectedSeries();
     RemoveModalities(series, {"PR", "KO", "SR"});
-    const auto isSupplement = [](const auto* each) { return IsSupplement(*each); };
+    const auto isSupplement = [](const auto* each) { return IsSupplement(*each) && !IsMissed(*each); };
     if (!std::ranges::all_of(series, isSupplement)) // without any images it is hung alone
         std::erase_if(series, isSupplement);
     SortNewestFirst(series);

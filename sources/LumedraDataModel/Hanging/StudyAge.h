@@ -1,7 +1,6 @@
 #pragma once
 
 #include <string>
-#include <vector>
 
 class DMDicomTreeElement;
 class DMDisplaySetManager;

@@ -310,7 +310,7 @@ TEST(ScannerHeaders, LeadEachImageToItsPlace) {
            {{1, "LML", 1, View("L", "ML")}, {2, "LXCCL", 1, View("L", "XCCL")}, {3, "LLM", 1, View("L", "LM")}}},
           {before, mammography, fourViews}},
          "2 X 2: LML | LXCCL | LLM | old LMLO",
-         "2 X 2: LML | LXCCL | LLM | old LMLO || old LCC | old RCC | old RMLO | "},
+         "2 X 2: LML | LXCCL | LLM | old LMLO || old RCC | old LCC | old RMLO | "},
         {"a repeated view and additional ones after a screening",
          {{now,
            mammography,
