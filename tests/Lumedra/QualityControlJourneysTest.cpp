@@ -15,7 +15,6 @@
 #include "Support/ForeignArchive.h"
 #include "Support/ScriptedMessageBoxes.h"
 #include "Support/Waiting.h"
-#include "WorklistViewer/QualityControl/Actions/DMQCActionDelete.h"
 #include "WorklistViewer/QualityControl/AskArchive.h"
 #include "WorklistViewer/QualityControl/DialogSteps.h"
 #include "WorklistViewer/QualityControl/LogIn.h"
@@ -136,14 +135,6 @@ protected:
         Execute(command);
         QApplication::processEvents(); // the archive is asked anew
         return boxes.Texts();
-    }
-
-    void Send(const std::filesystem::path& folder) const {
-        test::ServerProcess scanner(
-            {"storescu", "+sd", "+r", "-aec", archive.AeTitle(), "127.0.0.1", std::to_string(archive.Port()), folder});
-        while (scanner.IsRunning()) // events wait, too: a copy must not end before
-            QTest::qSleep(10);
-        EXPECT_EQ(scanner.WaitForEnd(), 0) << scanner.Output();
     }
 
     void AddArchive(const test::PracticeArchive& other) {
@@ -514,13 +505,14 @@ TEST_F(QualityControlJourneys, WhoImportsADiscHearsWhatOfItStaysOut) {
         ASSERT_EQ(test::ServerProcess(command, disc).WaitForEnd(), 0);
     WorkWithDisc(disc, [&] {
         Choose("Hansen, A.");
-        EXPECT_THAT(Order(command::ImportSelectedImages, {}, {platform::IDNO}), ElementsAre(HasSubstr("\nECG")));
         const auto readAndCancel = [](platform::Dialog& dialog) {
-            EXPECT_THAT(platform::GetControlText(*dialog.Control(commandText)),
-                        HasSubstr("The disc has more studies of this patient, which are not selected: 05-01-2023."));
+            EXPECT_THAT(
+                platform::GetControlText(*dialog.Control(commandText)),
+                AllOf(HasSubstr("The disc has more studies of this patient, which are not selected: 05-01-2023."),
+                      HasSubstr("nothing that can be imported: ECG.")));
             Click(platform::IDCANCEL)(dialog);
         };
-        Order(command::ImportSelectedImages, {Click(nextButton), readAndCancel}, {platform::IDYES});
+        Order(command::ImportSelectedImages, {Click(nextButton), readAndCancel});
     });
 }
 

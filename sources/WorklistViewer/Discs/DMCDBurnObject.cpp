@@ -91,7 +91,11 @@ void DMCDBurnObject::CopyToCD(const DMWorkList& workList, const DMPACSProfile& p
     if (!HasPatient(patients, patient))
         patients += (patients.empty() ? "" : "; ") + patient;
     std::filesystem::remove(disc->GetNote());
-    DiscFiller filler(*disc, operations, profile, [&] {
+    std::set<std::string> wholeStudies;
+    for (const auto* const study : workList.GetSelectedStudies())
+        if (IsChosenWhole(*study))
+            wholeStudies.insert(study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
+    DiscFiller filler(*disc, operations, profile, wholeStudies, [&] {
         NotePatients(*disc, patients);
         patients = patient;
         return WriteFullDisc(chosen.missing + filler.DescribeDoubts());

@@ -67,11 +67,12 @@ void SortByNumbers(std::vector<DMImage*>& images) {
 } // namespace
 
 DiscFiller::DiscFiller(const DiscSession& disc, ArchiveOperations& operations, const DMPACSProfile& profile,
-                       WriteDisc writeFullDisc)
+                       std::set<std::string> wholeStudies, WriteDisc writeFullDisc)
     : disc(disc),
       observer(operations.CreateObserver()),
       location(*profile.GetArchiveLocation()),
       profile(profile),
+      wholeStudies(std::move(wholeStudies)),
       writeFullDisc(std::move(writeFullDisc)),
       former(disc.GetDicomFiles()) {
     observer->EnablePosting(false);
@@ -164,7 +165,7 @@ bool DiscFiller::AddImage(const LoadedImage& image) {
             failure = "One is too large for a CD.";
             isAdded = true;
         } else {
-            hasRoom = disc.HasRoomFor(size) || WriteFullDisc();
+            hasRoom = disc.HasRoomFor(size) || ProvideRoom(size);
             isAdded = hasRoom && AddFileToCD(disc.GetNumber(), path.c_str(), 0) != 0;
         }
     } catch (const DMException& exception) {
@@ -177,16 +178,22 @@ bool DiscFiller::AddImage(const LoadedImage& image) {
     return isAdded;
 }
 
-bool DiscFiller::WriteFullDisc() {
+bool DiscFiller::ProvideRoom(std::uintmax_t size) {
     RemoveFormer();
+    if (disc.HasRoomFor(size))
+        return true;
+    former.clear();
     return writeFullDisc();
 }
 
-// The archive may have corrected them.
+// The archive may have corrected them, or have moved them to another patient.
 void DiscFiller::RemoveFormer() {
-    for (const fs::path& file : std::exchange(former, {}))
-        if (added.contains(GetUids(DMDataset(file))))
-            fs::remove(file);
+    std::erase_if(former, [this](const fs::path& file) {
+        const DMDataset image(file);
+        const bool isReplaced = wholeStudies.contains(image.FindValue(tag::StudyInstanceUID).value_or("")) ||
+                                added.contains(GetUids(image));
+        return isReplaced && fs::remove(file);
+    });
 }
 
 std::string DiscFiller::DescribeDoubts() const {

@@ -25,9 +25,10 @@ public:
 
     // A full disc is written, not on the user-interface thread.
     DiscFiller(const DiscSession& disc, ArchiveOperations& operations, const DMPACSProfile& profile,
-               WriteDisc writeFullDisc);
+               std::set<std::string> wholeStudies, WriteDisc writeFullDisc);
 
-    // They take the place of the same images on this disc. False when it has to stop.
+    // They take the place of the same images on this disc, and whole studies that of all that it had of them. False
+    // when it has to stop.
     bool Add(std::vector<DMImage*> images);
     void RemoveAdded() const; // so that the disc is as it was
 
@@ -45,13 +46,14 @@ private:
     std::vector<LoadedImage> Load(Images images, const std::stop_token& stop);
     LoadedImage Check(DMImage& image);
     bool AddImage(const LoadedImage& image);
-    bool WriteFullDisc();
+    bool ProvideRoom(std::uintmax_t size);
     void RemoveFormer();
 
     const DiscSession disc;
     const ArchiveOperations::Observer observer;
     DMArchiveLocation location; // sends images in full quality
     DMPACSProfile profile;
+    const std::set<std::string> wholeStudies; // their UIDs
     const WriteDisc writeFullDisc;
 
     std::vector<std::filesystem::path> former; // what was on the disc before

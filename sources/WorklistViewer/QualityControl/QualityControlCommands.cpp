@@ -103,19 +103,6 @@ bool WantsOthers(const DMQCAction::Images& selected) {
                                      .defaultIsNo = true}) == platform::IDYES;
 }
 
-// Waveforms, plans of a therapy and the like.
-bool WantsWithoutUnknownSeries(const std::vector<DMDicomTreeElement*>& selected) {
-    std::string unknown;
-    for (const auto* const series : selected)
-        if (series->GetChildren().empty())
-            unknown += series->GetAttributeValue(tag::Modality).value_or("") + " " +
-                       series->GetAttributeValue(tag::SeriesDescription).value_or("") + "\n";
-    return unknown.empty() ||
-           platform::ShowMessageBox({.text = "These series of the disc have nothing that can be imported:\n\n" +
-                                             unknown + "\nImport the others?",
-                                     .buttons = platform::MessageBoxButtons::YesNo}) == platform::IDYES;
-}
-
 // A disc's directory may tell another patient than the images themselves. One of them is wrong.
 bool WantsForListedPatient(const DMQCAction::Images& images) {
     for (const DMImage* const image : images) {
@@ -262,7 +249,7 @@ void QualityControlCommands::OnImport() {
         throw DMException(DMBasicErrorCode::FUNCTION_FAILED,
                           "User is not logged into the configured master archive.\n");
     const Images selected = GetSelectedImages();
-    if (!AreMeant(selected) || !WantsWithoutUnknownSeries(document.GetCurrentWorkList().GetSelectedSeries()))
+    if (!AreMeant(selected))
         return;
     const auto observer = document.GetOperations().CreateObserver();
     observer->EnablePosting(false);

@@ -14,6 +14,7 @@
 #include "Support/ForeignArchive.h"
 #include "Support/Sandbox.h"
 #include "Support/ScriptedFileDialogs.h"
+#include "WorklistViewer/QualityControl/Actions/DMQCActionDelete.h"
 #include "WorklistViewer/QualityControl/Actions/DMQCActionEditExpert.h"
 #include "WorklistViewer/QualityControl/DialogSteps.h"
 #include "WorklistViewer/QualityControl/QualityControlTest.h"
@@ -215,6 +216,16 @@ TEST_F(DMCDBurnObjectTest, ImagesThatAreChosenAgainInAnotherArchiveTakeThePlaceO
     EXPECT_THAT(Copy("B1", {IDCANCEL}), ElementsAre(more));
     EXPECT_THAT(ReadWaitingDisc({tag::PatientName}), UnorderedElementsAre("Hansen^Anna", "Hansen^Anna", "Hansen^Anna",
                                                                           "Hansen^Anna", "Berg^Britt", "Berg^Britt"));
+}
+
+TEST_F(DMCDBurnObjectTest, WhatHasLeftAStudyLeavesTheDiscWhenItIsCopiedAgain) {
+    EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
+    DMQCActionDelete deletion("", location, {GetImages("A1").front()});
+    deletion.PrepareImageList();
+    ASSERT_EQ(CarryOut(deletion), 0);
+    QueryWorkList();
+    EXPECT_THAT(Copy("A1", {IDYES}), ElementsAre(more));
+    EXPECT_THAT(ReadWaitingDisc({tag::PatientID}), ElementsAre("A1", "A1", "A1"));
 }
 
 // As after a move that was passed on to an archive which keeps the former study, too.

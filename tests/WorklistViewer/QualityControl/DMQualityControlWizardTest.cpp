@@ -7,7 +7,6 @@
 #include "LumedraDataModel/EmptySettings.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
-#include "LumedraDataModel/Operations/DiskNote.h"
 #include "LumedraDataModel/Queries/WorkListQueries.h"
 #include "LumedraDataModel/Settings/Archives/DMArchiveLocationList.h"
 #include "LumedraDataModel/Settings/Archives/DMDicomNetworkConfiguration.h"

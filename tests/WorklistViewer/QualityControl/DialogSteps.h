@@ -23,7 +23,6 @@ enum Controls {
     findButton,
     newPatientId = 20563,
     newPatientName,
-    accessionNumberOfImport = newPatientId + 4,
     newAccessionNumber = newPatientId + 6,
     newStudyDescription = newPatientId + 7,
     newPatientOrientation = newPatientId + 1000,

@@ -64,9 +64,10 @@ void DMQCActionMove::SetModifiedAttributes(const Attributes& values) {
 
 std::string DMQCActionMove::DescribeDocuments() const {
     const auto* const study = GetLevel() < level::Study ? GetFirstSource().GetAncestor(level::Study) : nullptr;
-    const auto isDocument = [](const auto& series) {
+    const auto isDocument = [this](const auto& series) {
         const auto modality = GetStoredValue(*series, tag::Modality);
-        return modality == "KO" || modality == "SR";
+        return (modality == "KO" || modality == "SR") &&
+               std::ranges::none_of(GetSources(), [&](const auto* image) { return image->IsDescendantOf(*series); });
     };
     return AreSourcesArchived() && study && std::ranges::any_of(study->GetChildren(), isDocument)
                ? "\nComments and reports stay with the former study."

@@ -65,13 +65,19 @@ std::string GetName(std::uint32_t tag) {
                                               : DMPACSMetaModel::GetInstance().GetTagName(tag).value_or("");
 }
 
-// A click on the patient selects the newest one only.
-std::string DescribeStudiesLeftOnDisc(const DMDicomTreeElement& patient) {
-    std::string dates;
-    for (const auto& study : patient.GetChildren())
+// A click on the patient selects the newest study only. Series without images are waveforms, plans and the like.
+std::string DescribeWhatStaysOnDisc(const DMDicomTreeElement& patient) {
+    std::string dates, unknown;
+    for (const auto& study : patient.GetChildren()) {
         if (!study->IsSelected())
             dates += (dates.empty() ? "" : ", ") + FormatDicomDate(GetStoredValue(*study, tag::StudyDate));
-    return dates.empty() ? "" : "\nThe disc has more studies of this patient, which are not selected: " + dates + ".";
+        for (const auto& series : study->GetChildren())
+            if (series->IsSelected() && series->GetChildren().empty())
+                unknown += (unknown.empty() ? "" : ", ") + GetStoredValue(*series, tag::Modality);
+    }
+    return (dates.empty() ? ""
+                          : "\nThe disc has more studies of this patient, which are not selected: " + dates + ".") +
+           (unknown.empty() ? "" : "\nThese series have nothing that can be imported: " + unknown + ".");
 }
 
 // "CT Head, Doe, John (4711), study of 24-12-2026 10:00"
@@ -118,7 +124,7 @@ std::string DescribeExtent(DMQCActionEdit& action) {
         studies.insert(GetStoredValue(*image, tag::StudyInstanceUID));
     const DMImage& first = action.GetFirstSource();
     return "This concerns " + DescribeImages(images) + (studies.size() == 1 ? ": " + DescribeStudyOf(first) : "") +
-           "." + (action.AreSourcesArchived() ? "" : DescribeStudiesLeftOnDisc(*first.GetAncestor(level::Patient))) +
+           "." + (action.AreSourcesArchived() ? "" : DescribeWhatStaysOnDisc(*first.GetAncestor(level::Patient))) +
            action.DescribeDocuments() + later;
 }
 
