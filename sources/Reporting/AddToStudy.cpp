@@ -21,5 +21,4 @@ void AddToStudy(DMDicomTreeElement& study, std::unique_ptr<DMDataset> stored, DM
     added.ValidateDataset();
     DMDicomHint hint(level::Study);
     document.UpdateAllViews(nullptr, hint::ElementsLoaded, &hint);
-    document.UpdateAllViews(nullptr, hint::PresentationOutdated); // it may tell how many comments there are
 }

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
-#include <set>
 #include <string>
 
 // All that dictation tells the user, asks him, and writes to the log. Questions answer true for OK or Yes.

@@ -83,8 +83,10 @@ void DocumentSettings::Load() {
         searchFilters.CreateDefaultSearchFilters();
     if (!damage.Load(foldersKey, [this] { return profileFolders.LoadPACSProfileFolders(); }))
         profileFolders.CreateDefaultPACSProfileFolders();
-    if (!damage.Load(profilesKey, [this] { return profileFolders.LoadPACSProfiles(); }))
+    if (!damage.Load(profilesKey, [this] { return profileFolders.LoadPACSProfiles(); })) {
         profileFolders.CreateDefaultPACSProfiles();
+        unstored.insert(profilesKey); // a search stores there which one is selected
+    }
     if (archiveLocations.ReplaceBuiltInArchive())
         unstored.insert({locationsKey, profilesKey});
     if (!damage.Load(overlaysKey, [this] { return overlayConfigurations.LoadDicomOverlayConfigurations(); }))

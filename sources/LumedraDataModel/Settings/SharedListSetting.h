@@ -78,6 +78,8 @@ private:
         platform::RegistryTransaction transaction(
             GetRegistryStore(perUser ? platform::RegistryRoot::CurrentUser : platform::RegistryRoot::LocalMachine));
         const Entries mine = Select(CopyList(), perUser), stored = Read(perUser);
+        if (!stored.empty() && mine == Select(lastSeen, perUser)) // some of it may be damaged, and stays for a repair
+            return platform::ERROR_SUCCESS;
         // Nothing is left of settings that were lost: then all is stored again.
         const int result = Write(perUser, stored.empty() ? mine : Merge(Select(lastSeen, perUser), mine, stored));
         return result == platform::ERROR_SUCCESS ? transaction.Commit() : result;

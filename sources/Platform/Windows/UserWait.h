@@ -14,9 +14,9 @@ struct UserWait {
 };
 
 // Returns when the wait is over. Windows go on painting, but take no orders; a dialog tells what the user waits for as
-// soon as that takes longer than a moment. A command whose key he presses meanwhile follows when the caller has
-// finished. Posted work stays queued, so that no answer to something else changes what the caller holds. False when it
-// was given up, by the user or because the program ends: then what was waited for still goes on.
+// soon as that takes longer than a moment. Posted work stays queued, so that no answer to something else changes what
+// the caller holds. False when it was given up, by the user or because the program ends: then what was waited for still
+// goes on.
 bool LetUserWait(const UserWait& wait);
 
 // Whether a handler further up the stack waits: for a dialog, a menu or an archive. It may hold what it works on.

@@ -133,10 +133,9 @@ void DMArchiveLocationList::LoadAnew() {
     for (const auto& location : stored) {
         const auto* const known = FindArchiveLocation(location->GetName());
         Update(known ? *known : *location, *location);
-    }
-    lastSeen.clear();
-    for (const auto& location : *this)
+        std::erase_if(lastSeen, [&](const auto& former) { return former.HasName(location->GetName()); });
         lastSeen.push_back(*location);
+    }
 }
 
 void DMArchiveLocationList::SaveArchiveLocations() {

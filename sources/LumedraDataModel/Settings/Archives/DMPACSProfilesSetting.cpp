@@ -5,6 +5,7 @@
 #include "LumedraInfrastructure/Settings/DMEasyPersist.h"
 #include "LumedraInfrastructure/Settings/DMRegistryRecord.h"
 #include "StudyDataModel/Searches/DMArchiveLocation.h"
+
 namespace {
 
 constexpr const char* selectionName = "SelectedPACSProfileName";

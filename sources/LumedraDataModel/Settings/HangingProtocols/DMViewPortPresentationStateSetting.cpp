@@ -4,6 +4,7 @@
 #include "LumedraDataModel/Settings/Viewing/DMWindowLevelSetting.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "StudyDataModel/Looks/DMDicomOverlayConfiguration.h"
+
 namespace {
 
 constexpr std::pair<OverlayType, const char*> overlayFlags[] = {
