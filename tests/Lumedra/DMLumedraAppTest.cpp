@@ -361,28 +361,34 @@ TEST_F(DMLumedraAppTest, ShowsTheImagesOfTheSelectedStudy) {
 
 // Such as of computed mammograms that do not tell their views
 TEST_F(DMLumedraAppTest, ImagesWithoutAPlaceInTheChosenProtocolOpenInAGrid) {
-    const auto folder = test::SandboxFolder() / "untold-views";
-    std::filesystem::create_directory(folder);
-    for (int number = 0; const auto& makeImage : samples::Mammography({.matrix = 32})) {
-        const auto image = makeImage();
-        image->putAndInsertString(DCM_Modality, "CR");
-        for (const auto& tag : {DCM_ViewPosition, DCM_ViewCodeSequence, DCM_ImageLaterality, DCM_ProtocolName})
-            image->findAndDeleteElement(tag);
-        samples::Save(*image, folder / std::to_string(++number));
+    for (const bool isOneDamaged : {false, true}) {
+        const auto folder = test::SandboxFolder() / (isOneDamaged ? "untold-views-and-damage" : "untold-views");
+        std::filesystem::create_directory(folder);
+        for (int number = 0; const auto& makeImage : samples::Mammography({.matrix = 32})) {
+            const auto image = makeImage();
+            image->putAndInsertString(DCM_Modality, "CR");
+            for (const auto& tag : {DCM_ViewPosition, DCM_ViewCodeSequence, DCM_ImageLaterality, DCM_ProtocolName})
+                image->findAndDeleteElement(tag);
+            if (++number == 4 && isOneDamaged)
+                image->findAndDeleteElement(DCM_PixelData);
+            samples::Save(*image, folder / std::to_string(number));
+        }
+        const test::PracticeArchive archive({.objects = {folder}});
+        const test::ScriptedDialogs user({Press(platform::IDOK)});
+        const test::ScriptedMessageBoxes reports =
+            isOneDamaged ? test::ScriptedMessageBoxes{platform::IDOK, platform::IDOK} : test::ScriptedMessageBoxes{};
+        Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
+            UseArchive(app, archive);
+            ClickProfile(window, 1);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 1; }));
+            DMLumedraDoc& document = app.GetDocument();
+            document.GetHangingProtocolManager().SelectHangingProtocol("MAMMO 2X2 (CR) (S)");
+            window.GetActions().Execute(command::ViewImages);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.AreImagesShown(); }));
+            EXPECT_THAT(GetShownImages(app), AllOf(SizeIs(2), Each(NotNull()))) << "on one of two monitors";
+            app.OnCmdMsg(command::ExitWithoutQuestion);
+        });
     }
-    const test::PracticeArchive archive({.objects = {folder}});
-    const test::ScriptedDialogs user({Press(platform::IDOK)});
-    Run([&](DMLumedraApp& app, DMLumedraFrameWnd& window) {
-        UseArchive(app, archive);
-        ClickProfile(window, 1);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return GetList(window).GetRowCount() == 1; }));
-        DMLumedraDoc& document = app.GetDocument();
-        document.GetHangingProtocolManager().SelectHangingProtocol("MAMMO 2X2 (CR) (S)");
-        window.GetActions().Execute(command::ViewImages);
-        EXPECT_TRUE(test::ProcessEventsUntil([&] { return document.AreImagesShown(); }));
-        EXPECT_THAT(GetShownImages(app), AllOf(SizeIs(2), Each(NotNull()))) << "on one of two monitors";
-        app.OnCmdMsg(command::ExitWithoutQuestion);
-    });
 }
 
 TEST_F(DMLumedraAppTest, TheReportsOfAStudyOpenWithItsImages) {
