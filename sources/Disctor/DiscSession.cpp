@@ -88,13 +88,29 @@ bool DiscSession::Add(const fs::path& source, const fs::path& target) const {
     return false;
 }
 
+void DiscSession::KeepImages() const {
+    fs::remove_all(GetFormer());
+    fs::create_directory(GetFormer());
+    for (const fs::path& file : GetDicomFiles()) {
+        const fs::path kept = GetFormer() / file.filename();
+        std::error_code error;
+        if (fs::create_hard_link(file, kept, error); error) // not every file system has them
+            fs::copy_file(file, kept);
+    }
+}
+
+void DiscSession::RestoreImages() const {
+    std::error_code ignored;
+    fs::remove_all(GetDicomFolder(), ignored);
+    fs::rename(GetFormer(), GetDicomFolder(), ignored);
+}
+
 // What has been written disappears at once, so that none of it can go on another disc.
 void DiscSession::Empty() const {
-    const fs::path written = folder.string() + ".old";
-    fs::remove_all(written);
-    fs::rename(folder, written);
+    fs::remove_all(GetFormer());
+    fs::rename(folder, GetFormer());
     MakeFolders(folder);
-    fs::remove_all(written);
+    fs::remove_all(GetFormer());
 }
 
 std::error_code DiscSession::Remove() const {

@@ -30,10 +30,16 @@ public:
     // Whoever fills it notes whose images are on it. Goes with the session.
     std::filesystem::path GetNote() const { return folder.string() + ".note"; }
 
+    // Whoever fills it keeps the images that it has before, and can go back to them until it is emptied.
+    void KeepImages() const;
+    void RestoreImages() const;
+
     void Empty() const; // for the next disc
     std::error_code Remove() const;
 
 private:
+    std::filesystem::path GetFormer() const { return folder.string() + ".old"; }
+
     std::int32_t number;
     std::filesystem::path folder;
     std::filesystem::path file;

@@ -1,7 +1,7 @@
 #include "Disctor/DiscWriter.h"
 
 #include "Disctor/BuildSessionDicomDir.h"
-#include "Disctor/Messages.h"
+#include "Disctor/DiscSession.h"
 #include "LumedraInfrastructure/Errors/Log.h"
 #include "LumedraInfrastructure/Settings/SingleSettings.h"
 #include "Platform/Dialogs/FileDialog.h"
@@ -20,12 +20,17 @@ const std::string volumeName = "LUMEDRA";
 
 std::mutex lock;
 std::stop_source stopSource;
-std::string written;
+std::string lastDisc; // what became of it
 
 std::stop_token GetNewStopToken() {
     const std::lock_guard guard(lock);
     stopSource = {};
     return stopSource.get_token();
+}
+
+void Note(const std::string& text) {
+    const std::lock_guard guard(lock);
+    lastDisc = text;
 }
 
 // As the settings have it, or else the first one of the machine; empty when there is none.
@@ -73,18 +78,19 @@ void NoteWritten(const DiscListing& listing, const fs::path& image) {
     for (const auto& patient : listing.patients)
         patients += (patients.empty() ? "" : "; ") + patient;
     const int all = listing.images + listing.unlistedImages;
-    const std::lock_guard guard(lock);
-    written = "The CD of " + patients + " has been written" + (image.empty() ? "" : " to " + image.string()) + ".";
+    std::string text =
+        "The CD of " + patients + " has been written" + (image.empty() ? "" : " to " + image.string()) + ".";
     if (listing.unlistedImages > 0)
-        written += "\nOnly " + std::to_string(listing.images) + " of " + std::to_string(all) +
-                   " images are listed. Viewers may not show the others.";
+        text += "\nOnly " + std::to_string(listing.images) + " of " + std::to_string(all) +
+                " images are listed. Viewers may not show the others.";
     else if (all > 0)
-        written += all == 1 ? "\nIts image is listed." : "\nAll " + std::to_string(all) + " images are listed.";
+        text += all == 1 ? "\nIts image is listed." : "\nAll " + std::to_string(all) + " images are listed.";
+    Note(text);
 }
 
 // An empty file, which nobody else takes for his: several workstations may write into the folder at the same moment.
 // Empty when none can be made there.
-fs::path CreateImage(const fs::path& folder, const std::string& name, std::string& reason) {
+fs::path CreateImage(const fs::path& folder, const std::string& name) {
     for (int number = 1;; ++number) {
         const std::string suffix = number > 1 ? "-" + std::to_string(number) : "";
         const fs::path image = folder / (name + suffix + ".iso");
@@ -92,7 +98,7 @@ fs::path CreateImage(const fs::path& folder, const std::string& name, std::strin
         if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
             return image;
         if (!fs::exists(fs::symlink_status(image))) {
-            reason = "\n" + image.string() + "\n" + file.errorString().toStdString();
+            Note("\n" + image.string() + "\n" + file.errorString().toStdString());
             return {};
         }
     }
@@ -119,7 +125,7 @@ bool IsAboutFullMedium(const std::string& report) {
            report.find("No space left on device") != std::string::npos;
 }
 
-bool Write(const fs::path& folder, const std::string& recorder, std::string& reason) {
+bool Write(const fs::path& folder, const std::string& recorder) {
     std::string report;
     const auto result =
         platform::RunProcess("xorriso",
@@ -131,15 +137,15 @@ bool Write(const fs::path& folder, const std::string& recorder, std::string& rea
     if (result != 0)
         LogTrace(LogLevel::Error, report);
     if (result != 0 && IsAboutFullMedium(report))
-        reason = "\nThere is not enough room for it.";
+        Note("\nThere is not enough room for it.");
     return result == 0;
 }
 
-bool WriteImage(const fs::path& folder, const DiscListing& listing, const fs::path& destination, std::string& reason) {
-    const fs::path image = CreateImage(destination, GetImageName(listing.patientId), reason);
+bool WriteImage(const fs::path& folder, const DiscListing& listing, const fs::path& destination) {
+    const fs::path image = CreateImage(destination, GetImageName(listing.patientId));
     if (image.empty())
         return false;
-    if (Write(folder, "stdio:" + image.string(), reason)) {
+    if (Write(folder, "stdio:" + image.string())) {
         NoteWritten(listing, image);
         return true;
     }
@@ -150,26 +156,28 @@ bool WriteImage(const fs::path& folder, const DiscListing& listing, const fs::pa
 
 } // namespace
 
-bool WriteDisc(const fs::path& folder, const DiscListing& listing) {
-    std::string reason;
-    if (const std::string recorder = FindRecorder(); !recorder.empty()) {
-        if (WaitForEmptyDisc(recorder) && Write(folder, recorder, reason)) {
-            NoteWritten(listing, {});
-            return true;
-        }
-    } else if (const auto destination = AskForFolder(); !destination) {
-        ShowMessage(DiscMessage::NoRecorder);
+bool WriteDisc(const DiscSession& session) {
+    const fs::path& folder = session.GetFolder();
+    const auto listing = BuildSessionDicomDir(session.GetDicomFolder(), folder);
+    if (!listing) {
+        Note("\nCopy failed, file DICOMDIR not copied");
         return false;
-    } else if (WriteImage(folder, listing, *destination, reason)) {
+    }
+    if (const std::string recorder = FindRecorder(); !recorder.empty()) {
+        if (!WaitForEmptyDisc(recorder) || !Write(folder, recorder))
+            return false;
+        NoteWritten(*listing, {});
         return true;
     }
-    ShowMessage(DiscMessage::BurningFailed, reason);
-    return false;
+    const auto destination = AskForFolder();
+    if (!destination)
+        Note("\nNo recorder present!");
+    return destination && WriteImage(folder, *listing, *destination);
 }
 
-std::string DescribeWrittenDisc() {
+std::string DescribeLastDisc() {
     const std::lock_guard guard(lock);
-    return written;
+    return std::exchange(lastDisc, {});
 }
 
 void StopWritingDisc() {

@@ -1,6 +1,5 @@
 #include "Disctor/Disctor.h"
 
-#include "Disctor/BuildSessionDicomDir.h"
 #include "Disctor/DiscSession.h"
 #include "Disctor/DiscWriter.h"
 #include "Disctor/Messages.h"
@@ -85,14 +84,7 @@ bool BeginSession(std::int32_t& number) {
 }
 
 bool Burn(const DiscSession& session, bool endsSession) {
-    if (!ReadSessionFile(session))
-        return false;
-    const auto listing = BuildSessionDicomDir(session.GetDicomFolder(), session.GetFolder());
-    if (!listing) {
-        ShowMessage(DiscMessage::CopyFailed, "DICOMDIR");
-        return false;
-    }
-    if (!WriteDisc(session.GetFolder(), *listing))
+    if (!ReadSessionFile(session) || !WriteDisc(session))
         return false;
     if (!endsSession)
         session.Empty();

@@ -6,7 +6,8 @@
 // folder of its own until it has been written, also when the program ends before.
 //
 // Each function answers 1, or 0 when it has failed; then the user knows why, but for a file that could not be copied or
-// removed. Any thread may call them, one at a time: they return when all is done.
+// removed, and for a disc that could not be written, of which DescribeLastDisc tells. Any thread may call them, one at
+// a time: they return when all is done.
 extern "C" {
 
 // Begins a session. There is one format, 0.

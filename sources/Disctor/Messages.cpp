@@ -14,12 +14,6 @@ std::string GetText(DiscMessage message) {
         return "DICOM directory could not be made";
     case DiscMessage::CannotReachDirectory:
         return "Cannot reach directory %s";
-    case DiscMessage::CopyFailed:
-        return "Copy failed, file %s not copied";
-    case DiscMessage::NoRecorder:
-        return "No recorder present!";
-    case DiscMessage::BurningFailed:
-        return "Burning image failed%s";
     case DiscMessage::CannotCreateSessionFile:
         return "Cannot create session file";
     case DiscMessage::SessionNotFound:

@@ -79,27 +79,28 @@ TEST_F(DisctorTest, WritesWhatWasCollected) {
 TEST_F(DisctorTest, KeepsWhatCouldNotBeWritten) {
     const std::int32_t session = Begin();
     AddFileToCD(session, MakeImage("IM000001").c_str(), 0);
-    test::ScriptedMessageBoxes boxes(
-        {platform::IDOK, platform::IDOK, platform::IDOK, platform::IDCANCEL, platform::IDOK});
+    test::ScriptedMessageBoxes boxes{platform::IDCANCEL};
 
     UseRecorder("stdio:/dev/full");
     EXPECT_EQ(BurnCDNow(session, 1), 0);
+    EXPECT_EQ(DescribeLastDisc(), "\nThere is not enough room for it.");
     {
         const test::FullDisk fullDisk;
         EXPECT_EQ(AddFileToCD(session, (folder / "IM000001").c_str(), 0), 0);
         EXPECT_EQ(BurnCDNow(session, 1), 0);
+        EXPECT_EQ(DescribeLastDisc(), "\nCopy failed, file DICOMDIR not copied");
     }
     UseRecorder("");
     {
         test::ScriptedFileDialogs dialogs({std::nullopt});
         EXPECT_EQ(BurnCDNow(session, 1), 0);
+        EXPECT_EQ(DescribeLastDisc(), "\nNo recorder present!");
     }
     std::ofstream(image) << std::string(100000, 'x');
     UseRecorder("stdio:" + image.string());
     EXPECT_EQ(BurnCDNow(session, 1), 0) << "the disc holds something else";
-    EXPECT_THAT(boxes.Texts(), ElementsAre("Burning image failed\nThere is not enough room for it.",
-                                           "Copy failed, file DICOMDIR not copied", "No recorder present!",
-                                           "Please insert an empty CD into the recorder.", "Burning image failed"));
+    EXPECT_THAT(boxes.Texts(), ElementsAre("Please insert an empty CD into the recorder."));
+    EXPECT_EQ(DescribeLastDisc(), "") << "what was told of the one before";
 
     EXPECT_THAT(DiscSession::FindAll(), ElementsAre(session));
     UseRecorder("");
@@ -148,7 +149,7 @@ TEST_F(DisctorTest, GoesOnWithAnotherDiscWhenOneIsFull) {
     EXPECT_EQ(disc.GetSize(), DiscSession::capacity) << "no disc was written for it";
 
     EXPECT_EQ(AddFileToCD(session, MakeImage("IM000002", 2).c_str(), 0), 1);
-    EXPECT_THAT(DescribeWrittenDisc(), HasSubstr("Only 1 of 2 images are listed.")) << "LARGE";
+    EXPECT_THAT(DescribeLastDisc(), HasSubstr("Only 1 of 2 images are listed.")) << "LARGE";
     EXPECT_EQ(disc.GetDicomFiles().size(), 1u);
     UseRecorder("stdio:" + image.string());
     EXPECT_EQ(BurnCDNow(session, 1), 1);
@@ -169,8 +170,8 @@ TEST_F(DisctorTest, TellsWhoseDiscItIsAndThatAllImagesAreListed) {
         EXPECT_EQ(AddFileToCD(session, (folder / "IM000001").c_str(), 0), 1);
     }
     EXPECT_EQ(BurnCDNow(session, 1), 1);
-    EXPECT_EQ(DescribeWrittenDisc(), "The CD of Doe, John (../P 1-a) has been written to " +
-                                         (folder / "LUMEDRA-P1-a.iso").string() + ".\nIts image is listed.");
+    EXPECT_EQ(DescribeLastDisc(), "The CD of Doe, John (../P 1-a) has been written to " +
+                                      (folder / "LUMEDRA-P1-a.iso").string() + ".\nIts image is listed.");
 }
 
 TEST_F(DisctorTest, TellsThatTheDiskHasNoRoomForADisc) {

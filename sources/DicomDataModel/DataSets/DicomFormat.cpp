@@ -20,6 +20,10 @@ bool IsSeparator(char character) {
     return std::ispunct(byte) || std::isspace(byte);
 }
 
+bool IsControl(char character) {
+    return static_cast<unsigned char>(character) < ' ' || character == '\x7F';
+}
+
 std::string Print(const char* format, const std::tm& time) {
     std::array<char, 16> text;
     return {text.data(), std::strftime(text.data(), text.size(), format, &time)};
@@ -104,8 +108,8 @@ std::string FormatPersonName(std::string_view value) {
     std::string name(value);
     if (const auto family = name.find('^'); family != name.npos && platform::GetUserLanguageName() != "Spanish")
         name.replace(family, 1, ", ");
-    std::ranges::replace_if(
-        name, [](char character) { return character == '^' || character == '='; }, ' ');
+    const auto isMark = [](char character) { return character == '^' || character == '=' || IsControl(character); };
+    std::ranges::replace_if(name, isMark, ' ');
     return CapitaliseWords(name);
 }
 

@@ -2,6 +2,7 @@
 
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
+#include "Disctor/DiscWriter.h"
 #include "Disctor/Disctor.h"
 #include "LumedraDataModel/DMLumedraDoc.h"
 #include "LumedraDataModel/Operations/ArchiveOperations.h"
@@ -18,6 +19,7 @@
 
 #include <QDateTime>
 #include <QFileInfo>
+#include <QScopeGuard>
 
 #include <fstream>
 
@@ -25,6 +27,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
+constexpr unsigned burningFailed = 4010;
 constexpr unsigned wantsMoreImages = 4082;
 
 // The archive is to have what the user has measured a moment ago.
@@ -58,11 +61,12 @@ bool HasPatient(const std::string& patients, const std::string& patient) {
     return ("; " + patients + ";").find("; " + patient + ";") != std::string::npos;
 }
 
-bool BurnDisc(const DiscSession& disc) {
+void BurnDisc(const DiscSession& disc) {
     const bool isBurned = LetUserWaitFor([] { return "Writing the CD..."; },
                                          [&](const std::stop_token&) { return BurnCDNow(disc.GetNumber(), 1) != 0; });
-    isBurned ? ShowWritten() : ShowFailure();
-    return isBurned;
+    Show(isBurned ? DescribeLastDisc()
+                  : platform::LoadString(burningFailed) + "." + DescribeLastDisc() +
+                        "\nIts images are kept: the next \"Copy to CD\" offers them again.");
 }
 
 } // namespace
@@ -86,43 +90,43 @@ void DMCDBurnObject::CopyToCD(const DMWorkList& workList, const DMPACSProfile& p
     if (!ProvideDisc(patient))
         return;
 
-    std::string patients = ReadPatients(*disc);
-    const std::string former = patients;
+    const std::string former = ReadPatients(*disc);
+    disc->KeepImages();
+    auto goBack = qScopeGuard([&] {
+        disc->RestoreImages();
+        disc->GetDicomFiles().empty() ? RemoveDisc() : NotePatients(*disc, former);
+    });
+    std::filesystem::remove(disc->GetNote());
+    std::string patients = former;
     if (!HasPatient(patients, patient))
         patients += (patients.empty() ? "" : "; ") + patient;
-    std::filesystem::remove(disc->GetNote());
     std::set<std::string> wholeStudies;
     for (const auto* const study : workList.GetSelectedStudies())
         if (IsChosenWhole(*study))
             wholeStudies.insert(study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
     DiscFiller filler(*disc, operations, profile, wholeStudies, [&] {
-        NotePatients(*disc, patients);
         patients = patient;
         return WriteFullDisc(chosen.missing + filler.DescribeDoubts());
     });
-    if (!filler.Add(images)) {
-        if (!disc)
-            return;
-        filler.RemoveAdded();
-        return disc->GetDicomFiles().empty() ? RemoveDisc() : NotePatients(*disc, former);
-    }
+    if (!filler.Add(images))
+        return;
     const std::string doubts = chosen.missing + filler.DescribeDoubts();
-    if (disc->GetDicomFiles().empty()) {
-        Show(doubts + "No CD is written.");
-        return RemoveDisc();
-    }
-    if (!doubts.empty() && !Ask(doubts + "\nGo on with this CD? Else it is removed.", true))
-        return RemoveDisc();
+    if (disc->GetDicomFiles().empty())
+        return Show(doubts + "No CD is written.");
+    if (!doubts.empty() && !Ask(doubts + "\nGo on with this CD? Else they are not copied.", true))
+        return;
     NotePatients(*disc, patients);
 
     const int answer = platform::ShowMessageBox({.text = platform::LoadString(wantsMoreImages),
                                                  .buttons = platform::MessageBoxButtons::YesNoCancel,
                                                  .icon = platform::MessageBoxIcon::Information,
                                                  .defaultIsNo = true});
+    if (answer == platform::IDCANCEL)
+        return;
+    goBack.dismiss();
     if (answer == platform::IDYES)
         return;
-    if (answer == platform::IDNO)
-        BurnDisc(*disc);
+    BurnDisc(*disc);
     disc.reset();
 }
 
@@ -168,20 +172,15 @@ bool DMCDBurnObject::BeginDisc() {
 
 // The others go on the next one.
 bool DMCDBurnObject::WriteFullDisc(const std::string& doubts) {
-    if (!Ask(doubts + "The images need more than one CD.\nWrite this one now, and go on with the next one? Else it is "
-                      "removed.",
-             !doubts.empty())) {
-        RemoveDisc();
+    if (!Ask(doubts + "The images need more than one CD.\nWrite this one now, and go on with the next one? Else they "
+                      "are not copied.",
+             !doubts.empty()))
         return false;
-    }
-    if (BurnCDNow(disc->GetNumber(), 0) == 0) {
-        ShowFailure();
-        disc.reset();
-        return false;
-    }
-    std::filesystem::remove(disc->GetNote());
-    ShowWritten();
-    return true;
+    const bool isWritten = BurnCDNow(disc->GetNumber(), 0) != 0;
+    Show(isWritten
+             ? DescribeLastDisc() + "\nThe others go on the next one."
+             : "The CD has not been written." + DescribeLastDisc() + "\nAll these images have to be copied again.");
+    return isWritten;
 }
 
 void DMCDBurnObject::RemoveDisc() {

@@ -10,7 +10,7 @@ class DMPACSProfile;
 class DMWorkList;
 
 // Copies images to a CD for other hospitals, with a viewer if the user wants it. The images of several commands can go
-// on one disc. What could not be written is offered again at the next command.
+// on one disc. Whatever ends a command early leaves the disc that waits as it was before.
 class DMCDBurnObject {
 public:
     explicit DMCDBurnObject(DMLumedraDoc& document) : document(document) {}

@@ -3,7 +3,6 @@
 #include "Disctor/DiscWriter.h"
 #include "LumedraGUI/Dialogs/Archives/DMSelectDataBaseLocationDialog.h"
 #include "Platform/Dialogs/MessageBox.h"
-#include "Platform/Texts/StringTable.h"
 #include "Platform/Windows/FrameWindow.h"
 #include "Platform/Windows/UserInterfaceThread.h"
 #include "Platform/Windows/UserWait.h"
@@ -45,17 +44,8 @@ LeftDisc AskAboutLeftDisc(const std::string& patients, const std::string& day) {
                                            "Remove it, and begin another CD"};
     DMSelectDataBaseLocationDialog dialog("Copy to CD",
                                           "A CD of " + patients + ", filled on " + day + ", has not been written.",
-                                          choices, choices[1], platform::GetWindowInUse());
+                                          choices, "", platform::GetWindowInUse());
     if (dialog.DoModal() != platform::IDOK)
         return LeftDisc::Keep;
     return static_cast<LeftDisc>(std::ranges::find(choices, dialog.GetChosenName()) - choices.begin());
-}
-
-void ShowWritten() {
-    Show(DescribeWrittenDisc());
-}
-
-void ShowFailure() {
-    constexpr unsigned burningFailed = 4010;
-    Show(platform::LoadString(burningFailed) + ".\nIts images are kept: the next \"Copy to CD\" offers them again.");
 }

@@ -16,7 +16,3 @@ bool LetUserWaitFor(const std::function<std::string()>& getText,
 // What becomes of a disc that was left from before.
 enum class LeftDisc { Use, Burn, Remove, Keep };
 LeftDisc AskAboutLeftDisc(const std::string& patients, const std::string& day);
-
-// Of the disc that was written last, or could not be.
-void ShowWritten();
-void ShowFailure();

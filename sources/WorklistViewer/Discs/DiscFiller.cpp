@@ -96,12 +96,6 @@ bool DiscFiller::Add(std::vector<DMImage*> images) {
     });
 }
 
-void DiscFiller::RemoveAdded() const {
-    for (const fs::path& file : disc.GetDicomFiles())
-        if (std::ranges::find(former, file) == former.end())
-            fs::remove(file);
-}
-
 bool DiscFiller::AddAll(Images images, std::atomic<std::size_t>& count, const std::stop_token& stop) {
     while (!images.empty()) {
         const Images next = images.first(std::min(images.size(), imagesAtATime));

@@ -30,7 +30,6 @@ public:
     // They take the place of the same images on this disc, and whole studies that of all that it had of them. False
     // when it has to stop.
     bool Add(std::vector<DMImage*> images);
-    void RemoveAdded() const; // so that the disc is as it was
 
     // "3 of 4 images are missing.", and whom images name who is not their patient. Empty when all is well.
     std::string DescribeDoubts() const;

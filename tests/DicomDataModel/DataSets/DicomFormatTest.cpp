@@ -45,6 +45,7 @@ TEST(DicomFormat, NamesBeginWithCapitalsInEveryAlphabet) {
                                        {"DOE^JOHN^^^", "Doe, John   "},
                                        {"o'NEIL-SMITH", "O'neil-smith"},
                                        {"", ""},
+                                       {"\nDOE^\x7FJOHN\t", " Doe,  John "},
                                        {"MÜLLER^ÅSA", "Müller, Åsa"},
                                        {"ДЮМА^АЛЕКСАНДР", "Дюма, Александр"},
                                        {"山田^太郎", "山田, 太郎"},

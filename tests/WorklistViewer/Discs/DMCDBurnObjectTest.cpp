@@ -62,6 +62,15 @@ protected:
         Copy(images);
         return boxes.Texts();
     }
+    void CopyAndCancel(const std::string& patientId, const std::function<bool()>& isTime) {
+        QTimer user; // who presses until there is something to cancel
+        user.callOnTimeout([&] {
+            if (isTime())
+                document.GetOperations().CancelAllOperations();
+        });
+        user.start(100);
+        EXPECT_THAT(Copy(patientId, {}), IsEmpty());
+    }
     void Copy(const Images& images) {
         workList.SetSelected(false, false, true);
         for (DMImage* const image : images)
@@ -167,7 +176,11 @@ TEST_F(DMCDBurnObjectTest, ADiscHasWhatTheArchiveHasByThen) {
 TEST_F(DMCDBurnObjectTest, ADiscThatWaitsForMoreImagesGetsAnotherPatientsOnlyOnRequest) {
     EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
     EXPECT_THAT(Copy("A1", {IDYES}), ElementsAre(more)) << "the same patient";
-    const test::ScriptedDialogs user({Click(IDCANCEL), Choose(removeIt)});
+    const auto confirmNothing = [](platform::Dialog& dialog) {
+        EXPECT_FALSE(dialog.Control(IDOK)->isEnabled());
+        Click(IDCANCEL)(dialog);
+    };
+    const test::ScriptedDialogs user({confirmNothing, Choose(removeIt)});
     EXPECT_THAT(Copy("B1", {}), IsEmpty());
     EXPECT_THAT(Copy("B1", {IDNO, IDNO, IDOK}), ElementsAre(viewer, more, writtenBo));
     EXPECT_THAT(Read(), ElementsAre(Pair("B1", 2)));
@@ -213,7 +226,7 @@ TEST_F(DMCDBurnObjectTest, ImagesThatAreChosenAgainInAnotherArchiveTakeThePlaceO
     location = DMArchiveLocation("Other", "127.0.0.1", other.AeTitle(), other.Port(), ArchiveLocationType::Archive, "",
                                  false, 0);
     QueryWorkList();
-    EXPECT_THAT(Copy("B1", {IDCANCEL}), ElementsAre(more));
+    EXPECT_THAT(Copy("B1", {IDYES}), ElementsAre(more));
     EXPECT_THAT(ReadWaitingDisc({tag::PatientName}), UnorderedElementsAre("Hansen^Anna", "Hansen^Anna", "Hansen^Anna",
                                                                           "Hansen^Anna", "Berg^Britt", "Berg^Britt"));
 }
@@ -267,8 +280,9 @@ TEST_F(DMCDBurnObjectTest, ADiscThatTheUserDoesNotWantAsItsImagesNameTwoPatients
 
 TEST_F(DMCDBurnObjectTest, AFailedDiscIsOfferedAgainAndNeverMixedWithAnother) {
     UseRecorder("stdio:/dev/full");
-    EXPECT_THAT(Copy("A1", {IDNO, IDNO, IDOK, IDOK}),
-                ElementsAre(viewer, more, StartsWith("Burning image failed"), HasSubstr("Burning the CD has failed")));
+    EXPECT_THAT(
+        Copy("A1", {IDNO, IDNO, IDOK}),
+        ElementsAre(viewer, more, StartsWith("Burning the CD has failed.\nThere is not enough room for it.\n")));
     UseRecorder("stdio:" + disc.string());
     burner.emplace(document);
     const test::ScriptedDialogs user({Choose(writeIt)});
@@ -289,11 +303,7 @@ TEST_F(DMCDBurnObjectTest, WhoDoesNotWaitForMoreImagesKeepsTheDiscForOthers) {
     EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
     const test::ScriptedDialogs choices({Choose(sameDisc), Choose(sameDisc)});
     archive.Order("fault image silence");
-    QTimer user; // who presses until there is something to cancel
-    user.callOnTimeout([&] { document.GetOperations().CancelAllOperations(); });
-    user.start(100);
-    EXPECT_THAT(Copy("B1", {}), IsEmpty());
-    user.stop();
+    CopyAndCancel("B1", [] { return true; });
     archive.Order("clear");
     EXPECT_THAT(Copy("B1", {IDNO, IDOK}), ElementsAre(more, HasSubstr("All 6 images are listed.")));
     EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4), Pair("B1", 2)));
@@ -315,14 +325,15 @@ TEST_F(DMCDBurnObjectTest, NeighbouringSlicesAreOnOneDiscWhenAStudyNeedsSeveral)
     Store(samples::CtThorax({.patient = {.id = "C1", .name = "Kim^Minji"}, .matrix = 16, .images = 12}));
     QueryWorkList();
     const auto slices = GetImages("C1");
-    EXPECT_THAT(Copy({slices.front()}, {IDNO, IDCANCEL}), ElementsAre(viewer, more));
+    EXPECT_THAT(Copy({slices.front()}, {IDNO, IDYES}), ElementsAre(viewer, more));
     const DiscSession first(DiscSession::FindAll().at(0));
     const auto size = fs::file_size(first.GetDicomFiles().front());
     first.Remove();
     const WhileAsked boxes(viewer, [&] { LeaveRoom(DiscSession(DiscSession::FindAll().at(0)), size * 33 / 4); },
-                           {IDNO, IDYES, IDOK, IDCANCEL});
+                           {IDNO, IDYES, IDOK, IDYES});
     Copy(slices);
-    EXPECT_THAT(boxes.Texts(), ElementsAre(viewer, full, HasSubstr("All 8 images are listed."), more));
+    EXPECT_THAT(boxes.Texts(),
+                ElementsAre(viewer, full, HasSubstr("All 8 images are listed.\nThe others go on the next one."), more));
     std::vector<int> numbers;
     for (const auto& file : DiscSession(DiscSession::FindAll().at(0)).GetDicomFiles()) {
         DcmFileFormat image;
@@ -334,22 +345,39 @@ TEST_F(DMCDBurnObjectTest, NeighbouringSlicesAreOnOneDiscWhenAStudyNeedsSeveral)
     EXPECT_THAT(numbers, UnorderedElementsAre(8, 9, 10, 11, 12));
 }
 
-TEST_F(DMCDBurnObjectTest, AFullDiscThatCannotBeWrittenIsOfferedAgain) {
+TEST_F(DMCDBurnObjectTest, AFullDiscThatCannotBeWrittenStaysAsItWas) {
     UseRecorder("stdio:/dev/full");
     EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
     FillAlmost(DiscSession(DiscSession::FindAll().at(0)));
     const test::ScriptedDialogs user({Choose(sameDisc), Choose(writeIt)});
-    EXPECT_THAT(Copy("B1", {IDYES, IDOK, IDOK}),
-                ElementsAre(full, StartsWith("Burning image failed"), HasSubstr("offers them again")));
+    EXPECT_THAT(Copy("B1", {IDYES, IDOK}),
+                ElementsAre(full, "The CD has not been written.\nThere is not enough room for it.\n"
+                                  "All these images have to be copied again."));
     UseRecorder("stdio:/dev/null");
-    EXPECT_THAT(Copy("A1", {IDOK}), ElementsAre(HasSubstr("All 5 images are listed.")));
+    EXPECT_THAT(Copy("B1", {IDOK}), ElementsAre(writtenAnna));
 }
 
-TEST_F(DMCDBurnObjectTest, WhoCancelsWritesNothingAndIsOfferedTheDiscAgain) {
+TEST_F(DMCDBurnObjectTest, ADiscKeepsTheImagesThatACancelledCopyWasToReplace) {
+    Store(samples::CtThorax({.patient = {.id = "C1", .name = "Kim^Minji"}, .matrix = 16, .images = 20}));
+    QueryWorkList();
+    EXPECT_THAT(Copy("C1", {IDNO, IDYES}), ElementsAre(viewer, more));
+    const DiscSession waiting(DiscSession::FindAll().at(0));
+    const auto files = waiting.GetDicomFiles();
+    FillAlmost(waiting);
+    archive.Order("fault image silence after 16"); // which are loaded at a time
+    CopyAndCancel("C1", [&] { return waiting.GetDicomFiles() != files; });
+    archive.Order("clear");
+    EXPECT_EQ(waiting.GetDicomFiles(), files);
+}
+
+TEST_F(DMCDBurnObjectTest, WhoCancelsAtTheEndWritesNothingAndKeepsTheDiscAsItWas) {
     EXPECT_THAT(Copy("A1", {IDNO, IDCANCEL}), ElementsAre(viewer, more));
+    EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
+    EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
+    const test::ScriptedDialogs user({Choose(sameDisc), Choose(writeIt)});
+    EXPECT_THAT(Copy("B1", {IDCANCEL}), ElementsAre(more));
     EXPECT_FALSE(fs::exists(disc));
-    const test::ScriptedDialogs user({Choose(writeIt)});
-    EXPECT_THAT(Copy("A1", {IDOK}), ElementsAre(writtenAnna));
+    EXPECT_THAT(Copy("B1", {IDOK}), ElementsAre(writtenAnna));
 }
 
 TEST_F(DMCDBurnObjectTest, ImagesGoOnItInFullQuality) {

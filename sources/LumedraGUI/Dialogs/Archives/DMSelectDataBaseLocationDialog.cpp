@@ -14,6 +14,12 @@ DMSelectDataBaseLocationDialog::DMSelectDataBaseLocationDialog(const std::string
     for (const std::string& name : names)
         list->addItem(QString::fromStdString(name));
     platform::SetControlText(*list, chosenName);
+    if (chosenName.empty()) {
+        // The focus makes an entry the current one, but chooses none.
+        const auto allowOK = [this] { Enable({platform::IDOK}, !list->selectedItems().isEmpty()); };
+        connect(list, &QListWidget::itemSelectionChanged, this, allowOK);
+        allowOK();
+    }
     connect(list, &QListWidget::itemDoubleClicked, this, platform::Guarded([this] {
                 if (!IsReadOnly())
                     OnOK();

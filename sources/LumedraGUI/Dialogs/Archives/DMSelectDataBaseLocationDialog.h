@@ -7,7 +7,7 @@
 
 class QListWidget;
 
-// Has the user choose one of several archive locations, or of other answers.
+// Has the user choose one of several archive locations, or of other answers. Without a chosen name he has to.
 class DMSelectDataBaseLocationDialog : public platform::Dialog {
 public:
     DMSelectDataBaseLocationDialog(const std::string& caption, const std::string& question,
