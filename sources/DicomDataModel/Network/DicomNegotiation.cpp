@@ -86,7 +86,8 @@ struct Negotiation {
 class LeftNegotiations {
 public:
     ~LeftNegotiations() {
-        const auto end = std::chrono::steady_clock::now() + 1s;
+        // The system tries again to connect after 1 s and after 3 s, and the toolkit goes on then.
+        const auto end = std::chrono::steady_clock::now() + 1500ms;
         for (auto& left : negotiations)
             if (left.outcome.wait_until(end) == std::future_status::ready)
                 left.thread.join();
