@@ -174,6 +174,16 @@ TEST_F(DMDicomDirTest, TellsWhichDiscsAreOnAStick) {
     EXPECT_THAT(test::FailureOf([&] { Open(); }), testing::EndsWith("Enter the folder of one of them:\nCT\nMR"));
 }
 
+TEST_F(DMDicomDirTest, LooksForDiscsInRealFoldersOnly) {
+    const fs::path elsewhere = test::SandboxFolder() / "elsewhere";
+    test::WriteMedium(elsewhere, {{"PID5", "M", "1", 1}});
+    test::WriteMedium(folder / "CT", twoPatients);
+    fs::create_directory_symlink(elsewhere, folder / "link");
+    for (const char* const name : {"a", "b", "c"})
+        fs::create_symlink(name, folder / name); // which lead nowhere
+    EXPECT_EQ(Find(*Open(), "STUDY", tag::StudyDescription).size(), 3u);
+}
+
 TEST_F(DMDicomDirTest, TellsWhatHelpsWhenTheDirectoryIsScratched) {
     test::WriteMedium(folder, twoPatients);
     const fs::path directory = folder / "DICOMDIR";

@@ -24,12 +24,18 @@ bool IsPlainName(const std::string& name) {
     return !name.empty() && name != "." && name != ".." && name.find('/') == std::string::npos;
 }
 
+// A link may lead away from the medium.
+bool IsRealFolder(const fs::directory_entry& entry) {
+    std::error_code ignored;
+    return fs::is_directory(entry.symlink_status(ignored));
+}
+
 // Copies of discs often have their DICOMDIR in a folder.
 fs::path FindOnlyDisc(const fs::path& medium) {
     std::vector<std::string> names;
     std::error_code error;
     for (fs::directory_iterator entry(medium, error), end; !error && entry != end; entry.increment(error))
-        if (!FindDirectoryFile(*entry).empty())
+        if (IsRealFolder(*entry) && !FindDirectoryFile(*entry).empty())
             names.push_back(entry->path().filename().string());
     if (names.empty())
         throw DMException(DMDicomErrorCode::ARCHIVE_NOT_FOUND,
