@@ -27,12 +27,14 @@ bool IsWhollySelected(const DMDicomTreeElement& element) {
 // Nobody is told when the archive does not answer: what was listed before is good enough then.
 class Answers : public DMDicomObserver {
 public:
-    bool AreAllThere() const { return !IsPending() && !hasFailed; }
-    void WaitFor(std::chrono::steady_clock::time_point end) {
+    // False when not all have come in time, or the user does not want to wait for them.
+    bool WaitFor(std::chrono::steady_clock::time_point end) {
         platform::LetUserWait({.isOver = [&] { return !IsPending() || std::chrono::steady_clock::now() > end; },
                                .getText = [] { return "Looking for new images..."; }});
-        if (IsPending())
-            RequestStop();
+        if (!IsPending())
+            return !hasFailed;
+        RequestStop();
+        return false;
     }
 
 private:
@@ -82,7 +84,8 @@ ChosenAnew ListAnew(const DMWorkList& workList, const DMArchiveLocation& archive
     DMWorkList& present = *result.workList;
     DMPACSWorkflowProxy::Query(present, answers,
                                {&archive, &search, DMSelectionFilter(SelectionType::MatchingStudies)});
-    answers->WaitFor(end);
+    if (!answers->WaitFor(end))
+        return {};
 
     for (const auto* const study : chosen) {
         const std::string uid = GetValue(*study, tag::StudyInstanceUID);
@@ -100,8 +103,7 @@ ChosenAnew ListAnew(const DMWorkList& workList, const DMArchiveLocation& archive
         else
             result.missing += DescribeStudy(*study) + ", is not in the archive any more.\n";
     }
-    answers->WaitFor(end);
-    if (!answers->AreAllThere())
+    if (!answers->WaitFor(end))
         return {};
     for (const auto& patient : present.GetChildren()) // an archive may have a study for several of them
         patient->RemoveChildren([](const auto& study) { return study.GetChildren().empty(); });

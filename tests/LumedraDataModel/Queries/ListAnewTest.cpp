@@ -13,6 +13,9 @@
 #include "Support/ScriptedMessageBoxes.h"
 #include "samples/SampleStudies.h"
 
+#include <QApplication>
+#include <QDialog>
+#include <QTimer>
 #include <dcmtk/dcmdata/dctk.h>
 
 #include <gmock/gmock.h>
@@ -113,5 +116,21 @@ TEST_F(ListAnewTest, ShowsWhatWasListedWhenTheArchiveIsSilent) {
     EXPECT_TRUE(document.GetQueries().ListSelectionAnew());
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(8));
     EXPECT_THAT(list.GetSelectedImages(), SizeIs(3));
+    archive.Resume();
+}
+
+TEST_F(ListAnewTest, WhoDoesNotWaitForTheArchivePressesCancelOnce) {
+    archive.Suspend();
+    int cancelled = 0;
+    QTimer user;
+    user.callOnTimeout([&] {
+        if (auto* const wait = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+            wait->reject();
+            ++cancelled;
+        }
+    });
+    user.start(10);
+    EXPECT_TRUE(document.GetQueries().ListSelectionAnew());
+    EXPECT_EQ(cancelled, 1);
     archive.Resume();
 }
