@@ -223,6 +223,17 @@ TEST_F(PacsConnectTest, OfTwoPatientsWithOneNumberTheOneWhomTheCommandNamesIsOpe
     });
 }
 
+TEST_F(PacsConnectTest, WhatACommandOpensIsListedOnce) {
+    for (const auto& command : {std::string("-aA12"), "-z" + DescribeSelectedImage("1", "DOE")})
+        Run([&](DMLumedraApp& app) {
+            archive.Order("forget");
+            EXPECT_EQ(PacsConnectCommand(command, app.GetDocument()), 100);
+            EXPECT_TRUE(test::ProcessEventsUntil([&] { return app.GetDocument().AreImagesShown(); }));
+            const auto listsImages = [](const auto& request) { return request["00080052"] == "IMAGE"; };
+            EXPECT_EQ(std::ranges::count_if(archive.Seen("request"), listsImages), 1) << command;
+        });
+}
+
 TEST_F(PacsConnectTest, AStudyThatOnlyTheWorkListLacksIsNotCalledMissingInTheArchive) {
     Run([&](DMLumedraApp& app) {
         EXPECT_EQ(PacsConnectCommand("-aA1", app.GetDocument()), 100);

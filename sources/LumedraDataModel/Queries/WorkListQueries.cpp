@@ -153,6 +153,7 @@ void WorkListQueries::ActivatePACSProfile(DMPACSProfile* profile) {
     settings.profileFolders.SaveSelectedPACSProfile();
     hanging.ForgetMatchingHangingProtocols();
     workList.RemoveAllChildren(); // which another archive may have; the search may be cancelled before it begins
+    listed = std::chrono::steady_clock::now();
     QueryElement(workList);
     document.UpdateTitle();
 }
@@ -419,6 +420,7 @@ void WorkListQueries::OpenStudiesFromXml(const std::string& text, const std::fun
     hanging.ForgetMatchingHangingProtocols();
     workList.RemoveAllChildren();
     workList.ClearQueriedStudyUids();
+    listed = std::chrono::steady_clock::now();
     document.UpdateAllViews(nullptr, hint::WorkListOutdated);
     ReadXmlTree(workList, text);
     try {
