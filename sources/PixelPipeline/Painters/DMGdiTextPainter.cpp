@@ -14,6 +14,7 @@
 #include <QPainter>
 
 #include <algorithm>
+#include <cstdint>
 #include <limits>
 #include <utility>
 
@@ -41,7 +42,7 @@ std::pair<int, int> Grow(int start, int end, int size, int viewStart, int viewEn
 // digit of it.
 RECT GetHomeOfNumber(POINT middle, POINT start, POINT end, SIZE size) {
     const int gap = size.cy / 6 + 1;
-    const bool isFalling = (end.x - start.x) * (end.y - start.y) > 0;
+    const bool isFalling = std::int64_t{end.x - start.x} * (end.y - start.y) > 0;
     return GetRect({isFalling ? middle.x - gap - size.cx : middle.x + gap, middle.y}, size);
 }
 
