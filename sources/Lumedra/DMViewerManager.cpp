@@ -294,8 +294,13 @@ void DMViewerManager::CloseWindowsBesideImages() {
     platform::UnawaitedMessageBoxes::CloseAll(platform::UnawaitedMessageBoxes::About::ShownImages);
 }
 
+// Whoever chooses nothing but reports wants to read them.
+bool DMViewerManager::IsKeptClosed(const std::string& report) const {
+    return reportsClosedByUser.contains(report) && !document->GetHanging().AreOnlyReportsOpened();
+}
+
 void DMViewerManager::ShowReport(const DMImage& report) {
-    if (!reportWindow && !reportsClosedByUser.contains(GetUid(report)))
+    if (!reportWindow && !IsKeptClosed(GetUid(report)))
         ShowReportWindow(false);
 }
 
@@ -346,7 +351,7 @@ void DMViewerManager::ShowTechnicianReport(const DMImage& image) {
     std::string age; // the last one holds
     for (const auto tag : {tag::StudyDate, tag::StudyTime, tag::ContentDate, tag::ContentTime, tag::SOPInstanceUID})
         age += image.GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("") + " ";
-    if (reportsClosedByUser.contains(age))
+    if (IsKeptClosed(age))
         return;
     auto& dialog = technicianReports[age];
     dialog = std::make_unique<DMMammoTechReportDialog>(*report, *document, image);

@@ -81,6 +81,7 @@ public:
     void UpdateProgressSoon();
 
 private:
+    bool IsKeptClosed(const std::string& report) const; // by the user
     void ShowTechnicianReportsBesideOthers();
     void HideImageViewer(DMImageViewerFrameWnd& viewer);
     void PlaceImageViewers();

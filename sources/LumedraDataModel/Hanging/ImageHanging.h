@@ -29,10 +29,9 @@ public:
     std::vector<DMDicomTreeElement*> GetImageLoadOrder() const; // of the selected images
     void OnImageLoaded(DMImage& image);
     void OnLoadedImagesFiled(); // into new display sets: all that were there before
-
-private:
     bool AreOnlyReportsOpened() const;
 
+private:
     DMLumedraDoc& document;
     DocumentSettings& settings;
     const DMWorkList& workList;
