@@ -28,13 +28,16 @@ DMListViewEx::DMListViewEx(const platform::CreateContext& context, QWidget* pare
       icon(new QLabel(caption)),
       titleText(new QLabel(caption)),
       notice(new QLabel(caption)) {
-    constexpr int margin = 3;
+    constexpr int margin = 3, mostLines = 10;
     auto* const row = new QHBoxLayout(caption);
     row->setContentsMargins(2 * margin, margin, 2 * margin, margin);
     row->addWidget(icon);
-    row->addWidget(titleText, 1);
-    row->addWidget(notice);
-    notice->setMinimumWidth(1); // lists may be narrow
+    row->addWidget(titleText);
+    row->addWidget(notice, 1);
+    notice->setWordWrap(true);
+    notice->setAlignment(Qt::AlignTop);
+    notice->setMinimumWidth(1);                                                // lists may be narrow
+    notice->setMaximumHeight(mostLines * notice->fontMetrics().lineSpacing()); // its tool tip has the rest
     caption->setAutoFillBackground(true);
     ShowCaptionActive(false);
     static_cast<QBoxLayout*>(layout())->insertWidget(0, caption);
