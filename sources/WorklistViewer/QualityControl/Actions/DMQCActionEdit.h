@@ -51,6 +51,7 @@ public:
 
     bool ChangesPatient() const; // with all that the archive has of him, whatever the level is
     bool IsForAnotherPerson() const { return IsForAnotherPerson(modified); }
+    bool ChangesAges() const { return !newAges.empty(); } // of a patient in his studies
 
     // All that the archive has of the patient, as it has told when the values were set. None when the action is about
     // less than a patient.

@@ -170,10 +170,12 @@ DMConfirmationDialog::DMConfirmationDialog(DMQCActionEdit& action, const std::st
     SetContent(Column({Group("The attributes (modified attributes are displayed in bold font):", MakeScrollable(grid)),
                        Group("QC command to be executed:", command)}),
                {{writeButton, "&Write Data"}, {backButton, "<<   &Back"}, {platform::IDCANCEL, "&Cancel"}});
-    platform::SetControlText(*command, action.GetHint() + people + action.DescribeOrderOfAnotherPerson() + "\n" +
-                                           DescribeExtent(action) + DescribeLostDifferences() + targetStudy +
-                                           DescribeFormerReading(action) +
-                                           "\nArchive: " + action.GetArchiveLocation().GetName());
+    platform::SetControlText(
+        *command, action.GetHint() + people + (people.empty() ? "" : "\nAll of them get the new values in bold.") +
+                      action.DescribeOrderOfAnotherPerson() + "\n" + DescribeExtent(action) +
+                      (action.ChangesAges() ? "\nPatient's Age changes with the date of birth." : "") +
+                      DescribeLostDifferences() + targetStudy + DescribeFormerReading(action) +
+                      "\nArchive: " + action.GetArchiveLocation().GetName());
 
     Enable({writeButton}, action.IsValid());
     OnClick(writeButton, [this] { OnNext(); });
