@@ -2,6 +2,8 @@
 
 #include "Platform/Windows/UserWait.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 bool IsQueryInTree(const DMLumedraDocObserver& operation, const DMDicomTreeElement& root) {
@@ -78,7 +80,7 @@ std::vector<std::string> ArchiveOperations::DescribeWriting() const {
 
 UnfinishedWriting ArchiveOperations::FinishWriting(std::chrono::milliseconds limit) {
     const auto end = std::chrono::steady_clock::now() + limit;
-    const auto postponed = attributeWriter.Finish(limit);
+    const auto postponed = attributeWriter.Finish(std::min<std::chrono::milliseconds>(limit, 10s));
     const auto isOver = [&] { return DescribeWriting().empty() || std::chrono::steady_clock::now() >= end; };
     const auto getText = [&] {
         std::string text;

@@ -34,7 +34,7 @@ public:
     AttributeWriter& GetAttributeWriter() { return attributeWriter; }
 
     // For the end of the program: lets the archives finish what they are to store, copy or delete, at most that long.
-    // The user may give it up.
+    // The user may give it up. Changes of attributes wait for the next session much sooner.
     UnfinishedWriting FinishWriting(std::chrono::milliseconds limit);
 
 private:
