@@ -323,11 +323,16 @@ TEST_F(DMLumedraDocTest, WhatCannotBeStoredIsNoSuccess) {
 }
 
 TEST_F(DMLumedraDocTest, ChangesForWhichThereWasNoRoomAreStoredAtTheEnd) {
+    const test::OrdinaryUser user; // who has all lists to himself
     Run([](DMLumedraDoc& document) {
         document.GetSettings().SaveHangingProtocols();
         document.GetSettings().SetNavigationConfiguration(DMNavigationConfiguration({"CT"}));
     });
     std::string removed;
+    const DMArchiveLocation archive("Mine", "10.0.0.7", "PACS", 104, ArchiveLocationType::Archive, "", false, 0);
+    const DMPACSProfileFolder folder("Mine");
+    const DMPrinterConfiguration printer("Mine");
+    const DMSearchFilter filter("Mine", {});
     Run([&](DMLumedraDoc& document) {
         auto& protocols = document.GetHangingProtocolManager();
         removed = protocols.GetHangingProtocol(1)->GetName();
@@ -335,12 +340,23 @@ TEST_F(DMLumedraDocTest, ChangesForWhichThereWasNoRoomAreStoredAtTheEnd) {
         const test::FullDisk disk;
         EXPECT_THROW(document.GetSettings().SaveHangingProtocols(), DMException);
         EXPECT_THROW(document.GetSettings().SetNavigationConfiguration(DMNavigationConfiguration({"MR"})), DMException);
+        // Dialogs stop at the first list that cannot be saved.
+        EXPECT_THROW(document.GetArchiveLocations().UpdateArchiveLocation(archive, archive), DMException);
+        document.GetPACSProfileFolders().UpdatePACSProfileFolder(folder, folder);
+        document.GetPACSProfileManager().GetProfileByName("Local Today")->SetName("Mine");
+        document.GetPrinters().UpdatePrinter(printer, printer);
+        EXPECT_THROW(document.GetSearchFilters().UpdateSearchFilter(filter, filter), DMException);
         EXPECT_THROW(document.SaveSettings(), DMException);
     });
     Run([&](DMLumedraDoc& document) {
         for (const auto& protocol : document.GetHangingProtocolManager().GetHangingProtocols())
             EXPECT_NE(protocol->GetName(), removed);
         EXPECT_THAT(document.GetSettings().navigation.GetModalityList(), ElementsAre("MR"));
+        EXPECT_THAT(document.GetArchiveLocations().GetNames(), Contains("Mine"));
+        EXPECT_THAT(document.GetPACSProfileFolders().GetNames(), Contains("Mine"));
+        EXPECT_THAT(NamesOf(document.GetPACSProfileManager()), Contains("Mine"));
+        EXPECT_THAT(document.GetPrinters().GetNames(), Contains("Mine"));
+        EXPECT_THAT(document.GetSearchFilters().GetNames(), Contains("Mine"));
     });
 }
 

@@ -133,17 +133,9 @@ void DocumentSettings::LoadHangingProtocols(DamagedSettings& damage) {
     hangingProtocolManager.SelectHangingProtocol(0);
 }
 
-void DocumentSettings::RequireStored(const std::string& key, bool isStored, const std::string& message) {
-    if (isStored)
-        unstored.erase(key);
-    else
-        unstored.insert(key);
-    RequireSaved(isStored, message);
-}
-
 void DocumentSettings::SaveHangingProtocols() {
     DMHangingProtocolManagerSetting setting(hangingProtocolManager, overlayConfigurations, windowLevelManager);
-    RequireStored(setting.registryKey, setting.Save(), "Could not save the hanging protocols.\n");
+    RequireSaved(setting.Save(), "Could not save the hanging protocols.\n");
 }
 
 void DocumentSettings::SaveWindowLevels() {
@@ -157,8 +149,7 @@ void DocumentSettings::SetPictorialIndexConfiguration(const DMPictorialIndexConf
 
 void DocumentSettings::SavePictorialIndexConfiguration() {
     DMPictorialIndexConfigurationSetting setting(pictorialIndex);
-    RequireStored(setting.GetName(), setting.Save(),
-                  "Could not write the settings while saving the pictorialindex configuration.\n");
+    RequireSaved(setting.Save(), "Could not write the settings while saving the pictorialindex configuration.\n");
 }
 
 void DocumentSettings::SetNavigationConfiguration(const DMNavigationConfiguration& configuration) {
@@ -168,12 +159,12 @@ void DocumentSettings::SetNavigationConfiguration(const DMNavigationConfiguratio
 
 void DocumentSettings::SaveNavigationConfiguration() {
     DMNavigationConfigurationSetting setting(navigation);
-    RequireStored(setting.GetName(), setting.Save(),
-                  "Could not write the settings while saving the navigation configuration.\n");
+    RequireSaved(setting.Save(), "Could not write the settings while saving the navigation configuration.\n");
 }
 
+// After a failure nobody knows: whoever saves several lists stops at the first one that fails.
 bool DocumentSettings::IsStored(const std::string& key) const {
-    return !unstored.contains(key) && DMRegistry(key, {}, true).KeyExists();
+    return !HasSavingFailed() && !unstored.contains(key) && DMRegistry(key, {}, true).KeyExists();
 }
 
 void DocumentSettings::Save() {

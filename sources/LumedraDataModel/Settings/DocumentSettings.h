@@ -60,9 +60,8 @@ private:
     void SaveNavigationConfiguration();
     void LoadHangingProtocols(DamagedSettings& damage);
     void FitMonitors();
-    void RequireStored(const std::string& key, bool isStored, const std::string& message); // else throws
     bool IsStored(const std::string& key) const;
 
     bool hasDefaultVirtualMonitors = false; // which nobody has changed, and which are not saved
-    std::set<std::string> unstored;         // keys of changes that are saved at the end
+    std::set<std::string> unstored;         // keys of lists that the start has changed, and that are saved at the end
 };

@@ -37,6 +37,8 @@ const DateStyle& GetDateStyle() {
     return style;
 }
 
+bool hasSavingFailed = false;
+
 } // namespace
 
 bool DMEasyPersist::WriteString(const std::string& subKey, const std::string& name, const std::string& value,
@@ -104,6 +106,7 @@ void TellRefusedWrite(int result, const std::string& message, std::source_locati
 void RequireSaved(bool isSaved, const std::string& message, bool perUser, std::source_location where) {
     if (isSaved)
         return;
+    hasSavingFailed = true;
     using platform::RegistryRoot;
     const auto& store = GetRegistryStore(perUser ? RegistryRoot::CurrentUser : RegistryRoot::LocalMachine);
     const std::string damage = store.GetDamage(); // a file that could not be read is not written over
@@ -112,6 +115,10 @@ void RequireSaved(bool isSaved, const std::string& message, bool perUser, std::s
                                : damage.empty() ? "Perhaps the disk is full.\n"
                                                 : damage + "\n";
     throw DMException(DMBasicErrorCode::FUNCTION_FAILED, message + reason, where);
+}
+
+bool HasSavingFailed() {
+    return hasSavingFailed;
 }
 
 void ReadMachineString(const std::string& name, const std::string& subKey, const std::string& basePath,

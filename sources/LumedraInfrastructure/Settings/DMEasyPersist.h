@@ -35,6 +35,7 @@ void TellRefusedWrite(int result, const std::string& message,
 // Throws the message, and why the settings could not be written, unless they have been saved.
 void RequireSaved(bool isSaved, const std::string& message, bool perUser = true,
                   std::source_location where = std::source_location::current());
+bool HasSavingFailed(); // once since the program started: something is not stored as the user wants it
 
 // Texts of the whole machine, below a base path of the caller's choice that ends in a backslash. A missing text leaves
 // the value as it was. Failures to write are told as above.
