@@ -80,8 +80,7 @@ void LoadLayout(const char* name, std::string& layout) {
 bool DMPrintersSetting::Load() {
     LoadLayouts();
     SharedListSetting::Load();
-    if (!GetPermission().IsAdministrator()) // who saves the machine's printers, too
-        PreferOwnDefault(list);
+    PreferOwnDefault(list);
     return list.GetCount() > 0;
 }
 
@@ -103,8 +102,9 @@ DMPrintersSetting::Entries DMPrintersSetting::Read(bool perUser) const {
 
 // The default is the one that was chosen last, and no value of a printer.
 DMPrintersSetting::Entries DMPrintersSetting::Merge(Entries former, Entries mine, Entries stored) const {
-    const std::string own = FindDefault(mine); // empty when it is one that others do not have
-    const std::string chosen = own.empty() || own == FindDefault(former) ? FindDefault(stored) : own;
+    const std::string own = FindDefault(mine);
+    const bool isForOthers = own.empty() && stored.front().IsReadOnly(); // an administrator prefers one of his own
+    const std::string chosen = isForOthers || own == FindDefault(former) ? FindDefault(stored) : own;
     for (Entries* const printers : {&former, &mine, &stored})
         for (auto& printer : *printers)
             printer.isDefault = printer.HasName(chosen);

@@ -210,13 +210,26 @@ TEST_F(DMPrintersSettingTest, OrdinaryUsersChangeOnlyTheirOwn) {
 
 TEST_F(DMPrintersSettingTest, TheUsersOwnDefaultOutlivesTheProgram) {
     Add("Shared", "Windows", true).isDefault = true;
-    Add("Mine", "DICOM", false).isDefault = true;
+    Add("Mine", "DICOM", false);
     Save();
-    EXPECT_TRUE(Loaded().printers[0]->isDefault) << "an administrator keeps it for all others";
-
+    const auto choose = [](int chosen) {
+        Loaded loaded;
+        for (const int index : {0, 1})
+            loaded.printers[index]->isDefault = index == chosen;
+        EXPECT_TRUE(DMPrintersSetting(loaded.printers, loaded.lastSeen, loaded.defaultLayout, loaded.layouts).Save());
+        const Loaded next;
+        for (const int index : {0, 1})
+            EXPECT_EQ(next.printers[index]->isDefault, index == chosen) << index;
+        EXPECT_THAT(test::StoredForm("Printing", platform::RegistryRoot::LocalMachine),
+                    Contains(Pair("device00|Default", "dword:1")))
+            << "for all others";
+    };
+    const auto changeHisMind = [&] {
+        for (const int chosen : {1, 0, 1})
+            choose(chosen);
+    };
+    changeHisMind();
     const test::OrdinaryUser user;
     DestroyPermission();
-    const Loaded loaded;
-    EXPECT_FALSE(loaded.printers[0]->isDefault);
-    EXPECT_TRUE(loaded.printers[1]->isDefault);
+    changeHisMind();
 }
