@@ -136,6 +136,7 @@ void DMArchiveLocationList::LoadAnew() {
         std::erase_if(lastSeen, [&](const auto& former) { return former.HasName(location->GetName()); });
         lastSeen.push_back(*location);
     }
+    EnsureSingleMasterArchiveLocation();
 }
 
 void DMArchiveLocationList::SaveArchiveLocations() {
