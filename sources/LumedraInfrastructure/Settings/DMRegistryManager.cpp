@@ -12,9 +12,6 @@
 
 namespace {
 
-// No configuration has a list of this length: a stored count above it is damage.
-constexpr DWORD longestVector = 100000;
-
 template <class Persister, class Setting>
 std::unique_ptr<DMRegistry> MakePersister(const std::string& key, DMSetting& child) {
     auto* setting = dynamic_cast<Setting*>(&child);
@@ -129,15 +126,18 @@ void DMRegistryManager::LoadVector(const std::string& key, DMComplexSetting& nod
     }
 }
 
+// A count is damaged when its last element is not there.
 int DMRegistryManager::LoadCount(const std::string& key, const std::string& vectorName) {
     if (!HasKey(key))
         return 0;
+    const auto hasElement = [&](auto index) { return HasKey(key + '\\' + vectorName + std::to_string(index)); };
     DWORD count = 0;
-    if (DMRegistryDWORD(key, "NumberOf_" + vectorName, count, true).ReadOrLog() && count <= longestVector)
+    if (DMRegistryDWORD(key, "NumberOf_" + vectorName, count, true).ReadOrLog() &&
+        (count == 0 || hasElement(count - 1)))
         return static_cast<int>(count);
     LogTrace(LogLevel::Error, "The elements of '" + key + '\\' + vectorName + "' are counted anew.\n");
     int found = 0;
-    while (HasKey(key + '\\' + vectorName + std::to_string(found)))
+    while (hasElement(found))
         ++found;
     return found;
 }

@@ -267,8 +267,10 @@ TEST_F(DMRegistryManagerTest, DamagedCountCostsNoElement) {
         DMRegistryManager().Load("WindowLevelManager", setting);
         return loaded.presets.GetCount();
     };
-    DMEasyPersist::WriteDWORD("WindowLevelManager", "NumberOf_m_vManagedObjects", 0xffffffff, true);
-    EXPECT_EQ(countAfterLoading(), 2);
+    for (const DWORD damaged : {3U, 0xffffffffU}) {
+        DMEasyPersist::WriteDWORD("WindowLevelManager", "NumberOf_m_vManagedObjects", damaged, true);
+        EXPECT_EQ(countAfterLoading(), 2);
+    }
     DMEasyPersist::WriteString("WindowLevelManager", "NumberOf_m_vManagedObjects", "2", true);
     EXPECT_EQ(countAfterLoading(), 2);
 }
