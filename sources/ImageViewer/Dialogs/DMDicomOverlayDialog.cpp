@@ -23,8 +23,7 @@ namespace {
 
 enum Controls {
     nameEdit = 6201,
-    scaleFont = 6300,
-    itemList,
+    itemList = 6301,
     newItem,
     deleteItem,
     moveUp,
@@ -100,14 +99,12 @@ DMDicomOverlayDialog::DMDicomOverlayDialog(const DMDicomOverlayConfiguration& ed
     : Dialog("DICOM Overlay", parent),
       otherNames(std::move(otherNames)),
       configuration(edited),
-      name(edited.GetName()),
-      scalesFont(edited.HasAutoScaleFont()) {
+      name(edited.GetName()) {
     SetContent(Column({
-        Row({"N&ame:", New<QLineEdit>(nameEdit), New<QCheckBox>(scaleFont, "&Scale font")}),
+        Row({"N&ame:", New<QLineEdit>(nameEdit)}),
         Row({Group("Texts", NewList()), Group(fields, "Selected Text", NewFields())}),
     }));
     Bind(nameEdit, name);
-    Bind(scaleFont, scalesFont);
     FollowFields();
     ListItems();
     SelectRow(0);
@@ -191,7 +188,6 @@ void DMDicomOverlayDialog::OnOK() {
     if (std::ranges::find(otherNames, name) != otherNames.end())
         return (void)Refuse(nameEdit, "Another configuration has this name.");
     configuration.SetName(name);
-    configuration.SetAutoScaleFont(scalesFont);
     EndDialog(platform::IDOK);
 }
 

@@ -44,6 +44,5 @@ private:
     const std::vector<std::string> otherNames;
     DMDicomOverlayConfiguration configuration;
     std::string name;
-    bool scalesFont;
     QListWidget* list = nullptr;
 };

@@ -43,7 +43,6 @@ inline constexpr unsigned AllArchive = 4003;
 inline constexpr unsigned ArchiveLocation = 4004;
 inline constexpr unsigned NetworkArchive = 4005;
 inline constexpr unsigned Dicomdir = 4006;
-inline constexpr unsigned ScaleFontAutomatically = 4007;
 inline constexpr unsigned CannotCopyImage = 4011;
 inline constexpr unsigned ArchiveLocationInUse = 4013;
 inline constexpr unsigned UnnamedHangingProtocolsFound = 4026;

@@ -16,9 +16,7 @@ namespace {
 
 std::string Describe(const DMDicomOverlayConfiguration& configuration) {
     std::string text = LoadResourceString(text::DicomOverlayConfiguration) + ":\r\n - " + configuration.GetName() +
-                       "\r\n - " + LoadResourceString(text::ScaleFontAutomatically) + ": " +
-                       LoadResourceString(configuration.HasAutoScaleFont() ? text::Yes : text::No) + "\r\n - " +
-                       LoadResourceString(text::OverlayItems) + ":";
+                       "\r\n - " + LoadResourceString(text::OverlayItems) + ":";
     for (const auto& item : configuration.GetItems())
         text += "\r\n - - " + DMPACSMetaModel::GetInstance().GetTagName(item.dicomTag).value_or("");
     return text + "\r\n";
