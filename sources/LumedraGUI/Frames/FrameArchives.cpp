@@ -29,12 +29,12 @@ const platform::CommandMap& FrameArchives::GetCommandMap() const {
     return map;
 }
 
-template <FrameArchives::Edit edit>
+template <auto edit>
 void FrameArchives::Open() {
     edit(frame.GetLumedraDocument(), &frame);
 }
 
-template <FrameArchives::Edit edit>
+template <auto edit>
 void FrameArchives::OpenForQueries() {
     EditQueries(frame.GetLumedraDocument(), [this] { edit(frame.GetLumedraDocument(), &frame); });
 }

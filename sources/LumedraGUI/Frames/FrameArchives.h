@@ -2,9 +2,7 @@
 
 #include "Platform/Commands/CommandTarget.h"
 
-class DMLumedraDoc;
 class DMLumedraFrameWnd;
-class QWidget;
 
 // Which archives there are, what they are asked for, and what they get from each other.
 class FrameArchives : public platform::CommandTarget {
@@ -12,12 +10,10 @@ public:
     explicit FrameArchives(DMLumedraFrameWnd& frame) : frame(frame) {}
 
 private:
-    using Edit = void(DMLumedraDoc& document, QWidget* parent);
-
     const platform::CommandMap& GetCommandMap() const override;
-    template <Edit edit>
+    template <auto edit>
     void Open();
-    template <Edit edit>
+    template <auto edit>
     void OpenForQueries();
     void OnEditCurrentProfile();
     void OnUpdateEditCurrentProfile(platform::CommandState& state);

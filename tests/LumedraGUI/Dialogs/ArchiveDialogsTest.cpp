@@ -360,6 +360,39 @@ TEST_F(ArchiveDialogsTest, AProfileWithoutItsArchiveGetsAnotherOnlyFromTheUser) 
     EXPECT_EQ(GetProfile("Local Today").GetArchiveLocation()->GetName(), "Local");
 }
 
+TEST_F(ArchiveDialogsTest, AProfileKeepsItsArchiveAndFilterUnlessTheUserMakesOthersOnTheWay) {
+    DMPACSProfileManager othersProfiles;
+    DMArchiveLocationList others(othersProfiles);
+    others.LoadArchiveLocations();
+    const DMArchiveLocation hospital("Hospital", "10.0.0.7", "PACS", 104, ArchiveLocationType::Archive, "", false, 0);
+    others.UpdateArchiveLocation(hospital, hospital);
+    constexpr int locationList = 5631, locationButton = 5535, filterList = 5844, filterButton = 5534;
+    const auto name = [](const char* text, int id = nameEdit) {
+        return [=](const Dialog& dialog) {
+            Enter(dialog, id, text);
+            Click(dialog, platform::IDOK);
+        };
+    };
+    const auto edit = [](const Dialog& profile, int button, int list, std::vector<Step> steps) {
+        const test::ScriptedDialogs onTheWay(std::move(steps));
+        Click(profile, button);
+        return platform::GetControlText(*profile.Control(list));
+    };
+    const test::ScriptedDialogs user({[&](const Dialog& profile) {
+        EXPECT_EQ(edit(profile, locationButton, locationList, {Press(platform::IDOK)}), "Local");
+        EXPECT_EQ(edit(profile, locationButton, locationList,
+                       {Press(newButton), name("New"), PressWith("New", editButton), name("Renamed"),
+                        PressWith("Hospital", editButton), name("Clinic"), Press(platform::IDOK)}),
+                  "Renamed");
+        EXPECT_EQ(edit(profile, filterButton, filterList, {Press(platform::IDOK)}), "Today");
+        EXPECT_EQ(
+            edit(profile, filterButton, filterList, {Press(newButton), name("A week", 5669), Press(platform::IDOK)}),
+            "A week");
+        Click(profile, platform::IDCANCEL);
+    }});
+    EditPacsProfile(*document, *document->GetPACSProfileManager().GetProfileByName("Local Today"), nullptr);
+}
+
 TEST_F(ArchiveDialogsTest, TheWorkstationListensWhereItShould) {
     QTcpServer other;
     ASSERT_TRUE(other.listen());

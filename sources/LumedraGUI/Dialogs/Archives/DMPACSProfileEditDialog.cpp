@@ -125,19 +125,15 @@ DMSearchFilter* DMPACSProfileEditDialog::GetSearchFilter() const {
 }
 
 void DMPACSProfileEditDialog::EditLocations() {
-    const DMArchiveLocationList& locations = document.GetArchiveLocations();
-    const int count = locations.GetCount();
     const DMArchiveLocation* const chosen = GetLocation();
-    EditArchiveLocations(document, this);
-    ShowLocations(locations.GetCount() > count ? locations[count] : chosen); // a new one is the one that is wanted
+    const auto* const made = document.GetArchiveLocations().FindArchiveLocation(EditArchiveLocations(document, this));
+    ShowLocations(made ? made : chosen); // a new one is the one that is wanted
 }
 
 void DMPACSProfileEditDialog::EditFilters() {
-    const DMSearchFilterList& filters = document.GetSearchFilters();
-    const int count = filters.GetCount();
     const DMSearchFilter* const chosen = GetSearchFilter();
-    EditSearchFilters(document, this);
-    ShowSearchFilters(filters.GetCount() > count ? filters[count] : chosen);
+    const auto* const made = document.GetSearchFilters().FindSearchFilter(EditSearchFilters(document, this));
+    ShowSearchFilters(made ? made : chosen);
 }
 
 // A DICOMDIR is read as a whole.

@@ -25,7 +25,7 @@ std::vector<std::string> GetNamesOfArchives(const DMArchiveLocationList& locatio
 
 } // namespace
 
-void EditArchiveLocations(DMLumedraDoc& document, QWidget* parent) {
+std::string EditArchiveLocations(DMLumedraDoc& document, QWidget* parent) {
     DMArchiveLocationList& locations = document.GetArchiveLocations();
     DMPACSProfileFolderList& profiles = document.GetPACSProfileFolders(); // which know locations by their names
     const auto edit = [&](const DMArchiveLocation& location) {
@@ -48,16 +48,18 @@ void EditArchiveLocations(DMLumedraDoc& document, QWidget* parent) {
     const DMArchiveLocation newLocation({}, "127.0.0.1", {}, 104, ArchiveLocationType::Archive, "C:\\SPOOL\\", false,
                                         0);
     locations.LoadAnew();
-    EditList({.caption = platform::LoadString(text::ArchiveLocations),
-              .getNames = [&] { return locations.GetNames(); },
-              .getDescriptions = [&] { return locations.DescribeArchiveLocations(); },
-              .mayRemove = [&](const std::string& name) { return locations.MayDeleteArchiveLocation(name); },
-              .remove = remove,
-              .create = [&] { edit(newLocation); },
-              .edit = [&](const std::string& name) { edit(*locations.FindArchiveLocation(name)); }},
-             parent);
+    const std::string made =
+        EditList({.caption = platform::LoadString(text::ArchiveLocations),
+                  .getNames = [&] { return locations.GetNames(); },
+                  .getDescriptions = [&] { return locations.DescribeArchiveLocations(); },
+                  .mayRemove = [&](const std::string& name) { return locations.MayDeleteArchiveLocation(name); },
+                  .remove = remove,
+                  .create = [&] { edit(newLocation); },
+                  .edit = [&](const std::string& name) { edit(*locations.FindArchiveLocation(name)); }},
+                 parent);
     if (isMasterGone && GetNamesOfArchives(locations).size() > 1) // patients are looked up there by their numbers
         ChooseMasterArchiveLocation(document, parent);
+    return made;
 }
 
 void ChooseMasterArchiveLocation(DMLumedraDoc& document, QWidget* parent) {

@@ -14,8 +14,8 @@ std::string FindNewName(const std::vector<std::string>& former, const std::vecto
 
 } // namespace
 
-void EditList(const EditableList& list, QWidget* parent) {
-    std::string selected;
+std::string EditList(const EditableList& list, QWidget* parent) {
+    std::string selected, made;
     for (;;) {
         DMGenericListingDialog dialog(list.caption, list.getNames(), list.getDescriptions(), selected, parent,
                                       list.mayRemove);
@@ -23,7 +23,7 @@ void EditList(const EditableList& list, QWidget* parent) {
             dialog.MarkReadOnly();
         const int result = dialog.DoModal();
         if (result == platform::IDCANCEL)
-            return;
+            return made;
         std::ranges::for_each(dialog.GetDeletedNames(), list.remove);
         selected = dialog.GetSelectedName();
         const auto former = list.getNames();
@@ -32,7 +32,10 @@ void EditList(const EditableList& list, QWidget* parent) {
         else if (result == DMGenericListingDialog::editResult)
             list.edit(selected);
         else
-            return;
-        selected = FindNewName(former, list.getNames(), selected);
+            return made;
+        const std::string name = FindNewName(former, list.getNames(), selected);
+        if (name != selected && (result == DMGenericListingDialog::newResult || selected == made))
+            made = name;
+        selected = name;
     }
 }

@@ -19,5 +19,6 @@ struct EditableList {
 };
 
 // Shows the list, and again after each object that the user has made or edited, until the user closes it. What the user
-// deletes there is removed when the list is left, but not by Escape.
-void EditList(const EditableList& list, QWidget* parent);
+// deletes there is removed when the list is left, but not by Escape. Returns the name of the object that he has made
+// last, empty when he has made none.
+std::string EditList(const EditableList& list, QWidget* parent);

@@ -8,7 +8,7 @@
 #include "Platform/Texts/StringTable.h"
 #include "Platform/Texts/TextIds.h"
 
-void EditSearchFilters(DMLumedraDoc& document, QWidget* parent) {
+std::string EditSearchFilters(DMLumedraDoc& document, QWidget* parent) {
     DMSearchFilterList& filters = document.GetSearchFilters();
     DMPACSProfileFolderList& profiles = document.GetPACSProfileFolders(); // which know filters by their names
     const auto edit = [&](const DMSearchFilter& filter) {
@@ -23,12 +23,12 @@ void EditSearchFilters(DMLumedraDoc& document, QWidget* parent) {
         filters.SaveSearchFilters();
         profiles.SavePACSProfiles();
     };
-    EditList({.caption = platform::LoadString(text::SearchFilters),
-              .getNames = [&] { return filters.GetNames(); },
-              .getDescriptions = [&] { return filters.DescribeSearchFilters(); },
-              .mayRemove = [&](const std::string& name) { return filters.MayDeleteSearchFilter(name); },
-              .remove = remove,
-              .create = [&] { edit(DMSearchFilter()); },
-              .edit = [&](const std::string& name) { edit(*filters.FindSearchFilter(name)); }},
-             parent);
+    return EditList({.caption = platform::LoadString(text::SearchFilters),
+                     .getNames = [&] { return filters.GetNames(); },
+                     .getDescriptions = [&] { return filters.DescribeSearchFilters(); },
+                     .mayRemove = [&](const std::string& name) { return filters.MayDeleteSearchFilter(name); },
+                     .remove = remove,
+                     .create = [&] { edit(DMSearchFilter()); },
+                     .edit = [&](const std::string& name) { edit(*filters.FindSearchFilter(name)); }},
+                    parent);
 }
