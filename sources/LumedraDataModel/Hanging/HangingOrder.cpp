@@ -100,6 +100,7 @@ HangingOrder::HangingOrder(const DMDisplaySetManager& opened) {
         const std::string date = study->GetAttributeValue(tag::StudyDate, Relatives::All).value_or("");
         days[study] =
             IsOfPriorStudy(*study, opened) ? earlierDays.try_emplace(date, earlierDays.size() + 1).first->second : 0;
+        repeated.merge(FindRepeatedRadiographs(*study));
     }
     const auto displaySets = opened.GetAllDisplaySets(DMDisplaySetManager::Reports::Excluded);
     FindRepeatedMammograms(displaySets);
@@ -118,13 +119,9 @@ HangingOrder::Rank HangingOrder::GetRank(const Choice& choice) const {
         return Rank::Repeated;
     if (IsAuxiliary(choice.GetSeries()))
         return Rank::Special;
-    if (!choice.radiograph)
+    if (!choice.radiograph || !IsMammogram(choice.GetSeries()))
         return Rank::Usual;
     const DMImage& image = *choice.radiograph->GetImage();
-    if (IsRepeatedLater(image))
-        return Rank::Repeated;
-    if (!IsMammogram(choice.GetSeries()))
-        return Rank::Usual;
     if (!GetViewModifiers(image).empty() || (!choice.GetView().side.empty() && !choice.GetView().IsStandard()))
         return Rank::Special;
     const std::string type = image.GetAttributeValue(tag::ImageType).value_or("");
@@ -139,8 +136,7 @@ void HangingOrder::FindRepeatedMammograms(const DMDisplaySetManager::DisplaySets
             CollectChoices({set}, ViewPort()), std::back_inserter(mammograms),
             [](const Choice& choice) { return IsMammogram(choice.GetSeries()) && !choice.GetView().side.empty(); });
     std::ranges::stable_sort(mammograms, {}, [](const Choice& choice) {
-        DMImage& image = *choice.radiograph->GetImage();
-        return std::pair(image.GetFrameList()->GetFrameCount() > 1, IsRepeatedLater(image));
+        return choice.radiograph->GetImage()->GetFrameList()->GetFrameCount() > 1;
     });
     std::map<std::tuple<std::size_t, MammographyView, std::string, Rank>, const DMDicomTreeElement*> known;
     for (const Choice& choice : mammograms) {

@@ -54,7 +54,7 @@ private:
     void FindRepeatedMammograms(const DMDisplaySetManager::DisplaySets& displaySets);
 
     std::map<const DMDicomTreeElement*, std::size_t> days; // by studies
-    std::set<const DMDicomTreeElement*> repeated;          // mammograms that another one of their day shows, too
+    std::set<const DMDicomTreeElement*> repeated;          // radiographs, for another one of their day shows the same
     Choices today, earlier;                                // all radiographs that have come
     std::set<std::string> breastsOfToday;
 };

@@ -9,7 +9,11 @@
 #include <QDateTime>
 
 #include <algorithm>
+#include <array>
 #include <chrono>
+#include <map>
+#include <ranges>
+#include <vector>
 
 using namespace std::chrono_literals;
 
@@ -21,17 +25,15 @@ std::string GetValue(const DMImage& image, std::uint32_t tag) {
 
 QDateTime GetTimeTaken(const DMImage& image) {
     constexpr std::size_t hoursAndMinutes = 4;
+    const auto getText = [&](std::uint32_t tag) { return QString::fromStdString(GetValue(image, tag)); };
     for (const auto& [dateTag, timeTag] :
          {std::pair(tag::AcquisitionDate, tag::AcquisitionTime), {tag::SeriesDate, tag::SeriesTime}}) {
-        const std::string text = GetValue(image, dateTag) + GetValue(image, timeTag).substr(0, hoursAndMinutes);
-        if (const auto time = QDateTime::fromString(QString::fromStdString(text), "yyyyMMddHHmm"); time.isValid())
-            return time;
+        const auto date = QDate::fromString(getText(dateTag), "yyyyMMdd");
+        const auto time = QTime::fromString(getText(timeTag).left(hoursAndMinutes), "HHmm");
+        if (date.isValid() && time.isValid())
+            return {date, time, Qt::UTC}; // wherever that was: only differences count
     }
     return {};
-}
-
-bool IsPlainRadiograph(const DMImage& image) {
-    return HasModality(image, {"CR", "DX", "MG"});
 }
 
 // Of a breast that is larger than the detector
@@ -42,40 +44,38 @@ bool IsPartialView(const DMImage& image) {
            isPartial == "YES";
 }
 
-// Digital mammograms tell by codes what is special about a view, others by words at most.
-bool ShowTheSame(const DMImage& image, const DMImage& other) {
-    const auto isAlike = [&](std::uint32_t tag) { return GetValue(image, tag) == GetValue(other, tag); };
+// The same for all that show the same. Digital mammograms tell by codes what is special about a view, others by words
+// at most.
+std::array<std::string, 5> Describe(const DMImage& image) {
     const MammographyView view = GetMammographyView(image);
     const bool tellsInCodes = HasModality(image, {"MG"}) && view.IsStandard();
-    return view == GetMammographyView(other) && GetKind(image) == GetKind(other) && !IsPartialView(image) &&
-           !IsPartialView(other) &&
-           (tellsInCodes || (isAlike(tag::SeriesDescription) && isAlike(tag::BodyPartExamined)));
+    const auto getWords = [&](std::uint32_t tag) { return tellsInCodes ? "" : GetValue(image, tag); };
+    return {view.side, view.view, GetKind(image), getWords(tag::SeriesDescription), getWords(tag::BodyPartExamined)};
 }
 
-// Among the images of the study of a radiograph
-template <class Test>
-bool IsAnyBeside(const DMImage& image, Test test) {
-    const auto* const study = image.GetAncestor(level::Study);
-    return study && IsPlainRadiograph(image) && std::ranges::any_of(study->GetChildren(), [&](const auto& series) {
-               return std::ranges::any_of(series->GetChildren(), [&](const auto& element) {
-                   const auto* const other = dynamic_cast<const DMImage*>(element.get());
-                   return other && test(*other);
-               });
-           });
+// Right and left may follow each other without a side. Breasts tell it: nobody takes one twice without a reason.
+std::chrono::minutes GetTimeAtOneGo(const DMImage& image) {
+    return IsMammogram(image) && !GetMammographyView(image).side.empty() ? 1min : 5min;
 }
 
 } // namespace
 
-bool IsLaterRadiograph(const DMImage& image, const DMImage& other) {
-    // Right and left may follow each other without a side. Breasts tell it: nobody takes one twice without a reason.
-    const auto atOneGo = IsMammogram(image) && !GetMammographyView(image).side.empty() ? 1min : 5min;
-    if (image.GetAncestor(level::Study) != other.GetAncestor(level::Study) || !IsPlainRadiograph(image) ||
-        !ShowTheSame(image, other))
-        return false;
-    const QDateTime time = GetTimeTaken(image), otherTime = GetTimeTaken(other);
-    return time.isValid() && otherTime.isValid() && time - otherTime >= atOneGo;
-}
-
-bool IsRepeatedLater(const DMImage& image) {
-    return IsAnyBeside(image, [&](const DMImage& other) { return IsLaterRadiograph(other, image); });
+std::set<const DMDicomTreeElement*> FindRepeatedRadiographs(const DMDicomTreeElement& study) {
+    std::map<std::array<std::string, 5>, std::vector<std::pair<QDateTime, const DMImage*>>> alike;
+    for (const auto& series : study.GetChildren())
+        for (const auto& element : series->GetChildren()) {
+            const auto* const image = dynamic_cast<const DMImage*>(element.get());
+            if (!image || !HasModality(*image, {"CR", "DX", "MG"}) || IsPartialView(*image))
+                continue;
+            if (const auto time = GetTimeTaken(*image); time.isValid())
+                alike[Describe(*image)].emplace_back(time, image);
+        }
+    std::set<const DMDicomTreeElement*> repeated;
+    for (const auto& images : alike | std::views::values) {
+        const QDateTime last = std::ranges::max(images | std::views::keys);
+        for (const auto& [time, image] : images)
+            if (last - time >= GetTimeAtOneGo(*image))
+                repeated.insert(image);
+    }
+    return repeated;
 }
