@@ -42,8 +42,8 @@
 // 4. In a grid, mammograms of both breasts hang in pairs, the right one on the left: CC, then MLO, then the same with
 //    contrast agent. A missing view leaves its place to a special view of the same breast and day, or stays empty.
 //    Special are magnified, spot, lateral and all other views, repeated ones, and slices of what a picture shows, too.
-//    A grid with 8 places has the earlier day before them, a smaller one has all of today's first. While today's
-//    arrive, only their four places fill.
+//    Beside earlier ones each day with whole views has four of 8 places or more, but today 8 if it has more of them.
+//    When today has none, earlier ones begin in the middle. While today's arrive, only their four places fill.
 // 5. One breast never lies in the other's place, and no earlier study in today's, nor the other way round. Only where
 //    one breast alone was examined do its special views take places that stay empty.
 // 6. Of earlier radiographs those of the same part and side come first, in the order of today's. This holds for the
@@ -105,6 +105,21 @@ MammographyView FindAskedMammogram(const ViewPort& viewPort) {
     return {getOnly(sides), getOnly(views)};
 }
 
+// "R" or "L"; empty when it shows none or does not tell it
+std::string GetBreast(const Choice& choice) {
+    return !choice.IsEmpty() && IsMammogram(choice.GetSeries()) ? choice.GetView().side : "";
+}
+
+// The first of them; an empty place when there is none
+template <class Test>
+Choice Take(Choices& choices, const Test& isWanted) {
+    const auto found = std::ranges::find_if(choices, isWanted);
+    const Choice taken = found == choices.end() ? Choice() : *found;
+    if (found != choices.end())
+        choices.erase(found);
+    return taken;
+}
+
 class Dealer {
 public:
     Dealer(const DMDisplaySetManager& manager, ImagesToCome toCome)
@@ -131,8 +146,12 @@ private:
     using StudyTest = std::function<bool(const Choice&)>;
     StudyTest GetStudyTest(const ViewPort& viewPort) const; // whether something is of the study that belongs there
 
-    bool AreMammogramsMissing() const; // of today
-    Choices KeepPlacesOfMammograms(const Choices& choices) const;
+    bool AreMammogramsMissing(std::size_t day) const;
+    bool IsOneBreastAlone(std::size_t day) const;
+    std::set<std::size_t> FindDaysOfMammograms() const;
+    Choices TakeDay(Choices& choices, std::size_t day) const;
+    Choices TakeDayByDay(Choices& choices, std::set<std::size_t> days, std::size_t places) const;
+    void KeepHalfForToday(Choices& choices, std::size_t places) const;
     void PairBreasts(Choices& choices, std::size_t places) const;
     static void GiveEachStudyAPlace(Choices& choices, std::size_t places);
 
@@ -178,8 +197,8 @@ Share& Dealer::GetShare(const ViewPort& viewPort) {
         TakesWhatThereIs(viewPort)
             ? FindChoicesForGrid(viewPort, sets, CountPlaces([&](const auto& other) { return share.IsFor(other); }))
             : FindChoices(viewPort, sets);
-    const auto first = std::ranges::find_if_not(share.choices, &Choice::IsEmpty);
-    if (!viewPort.UsesPriorStudy() && first != share.choices.end() && order.GetDay(*first) > 0)
+    if (!viewPort.UsesPriorStudy() && !share.choices.empty() && !share.choices.front().IsEmpty() &&
+        order.GetDay(share.choices.front()) > 0)
         share.choices.emplace(share.choices.begin()); // today's have not come: no earlier one takes their place
     return share;
 }
@@ -251,8 +270,15 @@ Choices Dealer::FindChoicesForGrid(const ViewPort& viewPort, DisplaySets sets, s
     sets.insert(sets.end(), others.begin(), others.end());
     Choices choices = CollectInTime(sets, viewPort);
     order.Sort(choices);
-    if (toCome == ImagesToCome::Expected && AreMammogramsMissing())
-        return KeepPlacesOfMammograms(choices);
+    if (toCome == ImagesToCome::Expected && AreMammogramsMissing(0)) {
+        std::erase_if(choices, [this](const Choice& choice) {
+            return order.GetRank(choice) != HangingOrder::Rank::Usual || !choice.GetView().IsStandard();
+        });
+        return TakeDay(choices, 0); // those that have come lie where they will be in the end
+    }
+    const auto days = FindDaysOfMammograms();
+    if (!viewPort.IsTiled() && places >= 8 && days.size() > 1 && days.contains(0))
+        return TakeDayByDay(choices, days, places);
     if (!viewPort.IsTiled())
         PairBreasts(choices, places);
     GiveEachStudyAPlace(choices, std::min(choices.size(), places));
@@ -294,63 +320,107 @@ Dealer::StudyTest Dealer::GetStudyTest(const ViewPort& viewPort) const {
 
 // Mammograms in a grid
 
-bool Dealer::AreMammogramsMissing() const {
-    return std::ranges::any_of(displaySets, [this](auto* set) {
-        return IsMammogram(*set->GetSeries()) && order.GetDay({{set}}) == 0 && !manager.HasAllImages(*set->GetSeries());
+bool Dealer::AreMammogramsMissing(std::size_t day) const {
+    return std::ranges::any_of(displaySets, [&](auto* set) {
+        return order.GetDay({{set}}) == day && IsMammogram(*set->GetSeries()) &&
+               !manager.HasAllImages(*set->GetSeries());
     });
 }
 
-// Those that have come lie where they will be in the end.
-Choices Dealer::KeepPlacesOfMammograms(const Choices& choices) const {
-    Choices kept(4);
-    for (const Choice& choice : choices)
-        if (const auto shown = choice.GetView();
-            shown.IsStandard() && order.GetDay(choice) == 0 && order.GetRank(choice) == HangingOrder::Rank::Usual)
-            kept[(shown.view == "CC" ? 0U : 2U) + (shown.side == "L" ? 1U : 0U)] = choice;
-    return kept;
+bool Dealer::IsOneBreastAlone(std::size_t day) const {
+    return order.GetBreasts(day).size() == 1 && !AreMammogramsMissing(day);
+}
+
+// Whether their images have come or not
+std::set<std::size_t> Dealer::FindDaysOfMammograms() const {
+    std::set<std::size_t> days;
+    for (auto* const set : displaySets)
+        if (IsMammogram(*set->GetSeries()))
+            days.insert(order.GetDay({{set}}));
+    return days;
+}
+
+// RCC | LCC / RMLO | LMLO, and as many again for more whole views of today. Others take what stays empty.
+Choices Dealer::TakeDay(Choices& choices, std::size_t day) const {
+    const auto isWhole = [&](const Choice& choice) {
+        return order.GetDay(choice) == day && IsMammogram(choice.GetSeries()) && !order.IsSpecial(choice);
+    };
+    const bool hasMore = day == 0 && std::ranges::count_if(choices, isWhole) > 4;
+    Choices taken(hasMore ? 8 : 4);
+    const auto fill = [&](const auto& isFor) {
+        for (std::size_t place = 0; place < taken.size(); ++place)
+            if (taken[place].IsEmpty())
+                taken[place] = Take(
+                    choices, [&](const Choice& choice) { return order.GetDay(choice) == day && isFor(choice, place); });
+    };
+    const auto isOfBreast = [](const Choice& choice, std::size_t place) {
+        return GetBreast(choice) == (place % 2 == 0 ? "R" : "L");
+    };
+    fill([&](const Choice& choice, std::size_t place) {
+        const bool isBehind = hasMore && order.GetRank(choice) == HangingOrder::Rank::WithContrastAgent;
+        return isOfBreast(choice, place) && (GetDirection(choice) == "CC") == (place % 4 < 2) &&
+               isBehind == (place >= 4);
+    });
+    fill(isOfBreast);
+    fill([&, isAlone = IsOneBreastAlone(day)](const Choice& choice, std::size_t) {
+        return isAlone || GetBreast(choice).empty();
+    });
+    return taken;
+}
+
+// Today, then the last day with whole views. What finds no place waits until each day has its own.
+Choices Dealer::TakeDayByDay(Choices& choices, std::set<std::size_t> days, std::size_t places) const {
+    Choices taken;
+    while (taken.size() < places && !(days.empty() && choices.empty())) {
+        const auto next = std::ranges::find_if(choices, [&](const Choice& choice) {
+            return days.empty() || (days.contains(order.GetDay(choice)) && IsMammogram(choice.GetSeries()));
+        });
+        const std::size_t day = days.contains(0) || next == choices.end() ? *days.begin() : order.GetDay(*next);
+        days.erase(day);
+        std::ranges::copy(TakeDay(choices, day), std::back_inserter(taken));
+    }
+    return taken;
+}
+
+// When none of today's can be loaded, or they are no mammograms, earlier breasts lie in pairs behind them.
+void Dealer::KeepHalfForToday(Choices& choices, std::size_t places) const {
+    const auto earlier = std::ranges::find_if(choices, [this](const auto& choice) { return order.GetDay(choice) > 0; });
+    const auto countOfToday = earlier - choices.begin(), half = std::ptrdiff_t(places / 4 * 2);
+    if (earlier == choices.end() || !IsMammogram(earlier->GetSeries()) || countOfToday >= half)
+        return;
+    choices.insert(earlier, half - countOfToday, {});
+    choices.resize(std::min(choices.size(), places)); // of further studies none takes a place of today
 }
 
 void Dealer::PairBreasts(Choices& choices, std::size_t places) const {
-    constexpr std::size_t placesForEarlier = 8;
-    if (places >= placesForEarlier && !choices.empty() && !order.IsSpecial(choices.front()))
-        std::ranges::stable_partition(choices, [this](const Choice& choice) {
-            return !IsMammogram(choice.GetSeries()) || !order.IsSpecial(choice);
-        });
     if (places < 2)
         return;
-    if (!order.GetBreastsOfToday().contains("R") || !order.GetBreastsOfToday().contains("L")) {
+    if (const auto breasts = order.GetBreasts(0); !breasts.contains("R") || !breasts.contains("L")) {
+        if (breasts.empty())
+            KeepHalfForToday(choices, places);
         for (std::size_t left = 0; left + 1 < choices.size(); left += 2)
-            if (choices[left].GetView().side == "L" && choices[left + 1].GetView().side == "R" &&
-                IsMammogram(choices[left].GetSeries()) &&
+            if (GetBreast(choices[left]) == "L" && GetBreast(choices[left + 1]) == "R" &&
                 order.GetDay(choices[left]) == order.GetDay(choices[left + 1]))
                 std::swap(choices[left], choices[left + 1]); // earlier ones
         return;
     }
     Choices rest = std::exchange(choices, {});
-    const auto take = [&rest](const auto& isWanted) {
-        const auto found = std::ranges::find_if(rest, isWanted);
-        const Choice taken = found == rest.end() ? Choice() : *found;
-        if (found != rest.end())
-            rest.erase(found);
-        return taken;
-    };
     while (!rest.empty()) {
-        const Choice choice = take([](const Choice&) { return true; });
-        const auto [side, view] = choice.GetView();
-        if (side.empty() || !IsMammogram(choice.GetSeries())) {
+        const Choice choice = Take(rest, [](const Choice&) { return true; });
+        const std::string side = GetBreast(choice);
+        if (side.empty()) {
             choices.push_back(choice);
             continue;
         }
-        const auto isOfOtherBreast = [&, otherSide = side == "R" ? "L" : "R"](const Choice& other) {
-            return IsMammogram(other.GetSeries()) && other.GetView().side == otherSide &&
-                   order.GetDay(other) == order.GetDay(choice);
+        const auto isOfOtherBreast = [&](const Choice& other) {
+            return GetBreast(other) == (side == "R" ? "L" : "R") && order.GetDay(other) == order.GetDay(choice);
         };
-        Choice beside = take([&](const Choice& other) {
-            return isOfOtherBreast(other) && other.GetView().view == view &&
+        Choice beside = Take(rest, [&](const Choice& other) {
+            return isOfOtherBreast(other) && other.GetView().view == choice.GetView().view &&
                    order.GetRank(other) == order.GetRank(choice);
         });
         if (beside.IsEmpty())
-            beside = take([&](const Choice& other) { return isOfOtherBreast(other) && order.IsSpecial(other); });
+            beside = Take(rest, [&](const Choice& other) { return isOfOtherBreast(other) && order.IsSpecial(other); });
         choices.resize(choices.size() + choices.size() % 2); // each pair has a row
         choices.push_back(side == "R" ? choice : beside);
         choices.push_back(side == "R" ? beside : choice);
@@ -381,8 +451,7 @@ void Dealer::FillEmptyPlaces(Deal& deal) const {
 DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const Shown& shown, Breast breast) const {
     const StudyTest isOfStudy = GetStudyTest(viewPort);
     const MammographyView asked = FindAskedMammogram(viewPort);
-    const bool isOneBreastAlone = order.GetBreastsOfToday().size() == 1 && !AreMammogramsMissing() &&
-                                  !manager.GetHangingProtocol().UsesPriorStudy();
+    const bool isOneBreastAlone = IsOneBreastAlone(0) && !manager.GetHangingProtocol().UsesPriorStudy();
     if (breast == Breast::Same ? asked.side.empty() : !asked.side.empty() && !isOneBreastAlone)
         return {};
     const auto sets = FindDisplaySets(viewPort);

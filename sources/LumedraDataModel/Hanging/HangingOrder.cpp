@@ -109,9 +109,6 @@ HangingOrder::HangingOrder(const DMDisplaySetManager& opened) {
     Sort(all);
     for (const Choice& choice : all)
         (GetDay(choice) == 0 ? today : earlier).push_back(choice);
-    for (const Choice& choice : today)
-        if (IsMammogram(choice.GetSeries()))
-            breastsOfToday.insert(choice.GetView().side);
 }
 
 HangingOrder::Rank HangingOrder::GetRank(const Choice& choice) const {
@@ -179,6 +176,14 @@ void HangingOrder::Sort(Choices& choices, First first) const {
 
 bool HangingOrder::ShowsPartOfToday(const Choice& choice) const {
     return std::ranges::any_of(today, [&](const Choice& other) { return ShowTheSamePart(choice, other); });
+}
+
+std::set<std::string> HangingOrder::GetBreasts(std::size_t day) const {
+    std::set<std::string> breasts;
+    for (const Choice& choice : day == 0 ? today : earlier)
+        if (GetDay(choice) == day && IsMammogram(choice.GetSeries()))
+            breasts.insert(choice.GetView().side);
+    return breasts;
 }
 
 bool HangingOrder::AreSidesTold() const {

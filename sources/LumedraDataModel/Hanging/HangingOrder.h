@@ -46,9 +46,9 @@ public:
     Rank GetRank(const Choice& choice) const;
     bool IsSpecial(const Choice& choice) const { return GetRank(choice) >= Rank::Special; }
     std::size_t GetDay(const Choice& choice) const { return days.at(choice.GetStudy()); } // 0: today
-    bool ShowsPartOfToday(const Choice& choice) const; // the same part of the body, and side
-    bool AreSidesTold() const;                         // by any of today's
-    const std::set<std::string>& GetBreastsOfToday() const { return breastsOfToday; } // "" when one does not tell it
+    bool ShowsPartOfToday(const Choice& choice) const;       // the same part of the body, and side
+    bool AreSidesTold() const;                               // by any of today's
+    std::set<std::string> GetBreasts(std::size_t day) const; // "" when one does not tell it
 
 private:
     void FindRepeatedMammograms(const DMDisplaySetManager::DisplaySets& displaySets);
@@ -56,5 +56,4 @@ private:
     std::map<const DMDicomTreeElement*, std::size_t> days; // by studies
     std::set<const DMDicomTreeElement*> repeated;          // radiographs, for another one of their day shows the same
     Choices today, earlier;                                // all radiographs that have come
-    std::set<std::string> breastsOfToday;
 };

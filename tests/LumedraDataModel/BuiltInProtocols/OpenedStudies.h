@@ -45,11 +45,13 @@ public:
         return document.GetHangingProtocolManager().GetSelectedHangingProtocol()->GetName();
     }
 
-    // In the selected protocol
-    Deal View() {
+    // In the selected protocol. Images whose UIDs begin with these digits cannot be loaded.
+    Deal View(const std::string& lost = "none") {
         document.GetHanging().BuildDisplaySets();
         for (auto* const element : document.GetHanging().GetImageLoadOrder()) {
             auto& image = dynamic_cast<DMImage&>(*element);
+            if (image.GetAttributeValue(tag::SOPInstanceUID)->starts_with(lost))
+                continue;
             if (auto dataset = std::move(datasets[&image])) {
                 image.SetDataset(std::move(dataset));
                 image.ValidateDataset();

@@ -120,7 +120,7 @@ OpenedStudies::Datasets MakeImages(const std::vector<Study>& studies) {
 
 // "1 X 2: scout | stack || scout | " for two monitors with two viewports each. Without a protocol, it is chosen.
 std::string Open(const std::vector<Study>& studies, std::size_t monitors, const char* protocol = nullptr,
-                 const std::vector<std::uint32_t>& untoldByArchive = {}) {
+                 const std::vector<std::uint32_t>& untoldByArchive = {}, const std::string& lost = "none") {
     OpenedStudies opened(MakeImages(studies), monitors);
     for (auto* const series : opened.GetDocument().GetWorkList().GetSelectedSeries())
         for (const auto tag : untoldByArchive)
@@ -129,7 +129,7 @@ std::string Open(const std::vector<Study>& studies, std::size_t monitors, const 
     auto& document = opened.GetDocument();
     document.GetHangingProtocolManager().SelectHangingProtocol(shown);
     shown += ":";
-    for (const char* separator = " "; const auto& monitor : opened.View()) {
+    for (const char* separator = " "; const auto& monitor : opened.View(lost)) {
         for (const auto& dealt : monitor) {
             shown += separator;
             separator = " | ";
@@ -310,14 +310,19 @@ TEST(ScannerHeaders, LeadEachImageToItsPlace) {
            {{1, "LML", 1, View("L", "ML")}, {2, "LXCCL", 1, View("L", "XCCL")}, {3, "LLM", 1, View("L", "LM")}}},
           {before, mammography, fourViews}},
          "2 X 2: LML | LXCCL | LLM | old LMLO",
-         "2 X 2: LML | LXCCL | LLM | old LMLO || old RCC | old LCC | old RMLO | "},
+         "2 X 2: LLM | LXCCL |  | LML || old RCC | old LCC | old RMLO | old LMLO"},
         {"a repeated view and additional ones after a screening",
          {{now,
            mammography,
            {{1, "RCC", 1, View("R", "CC")}, {2, "RML", 1, View("R", "ML")}, {3, "LML", 1, View("L", "ML")}}},
           {before, mammography, fourViews}},
          "2 X 2: RCC | LML | RML | ",
-         "2 X 2: RCC | LML | old RCC | old LCC || old RMLO | old LMLO | RML | "},
+         "2 X 2: RCC |  | RML | LML || old RCC | old LCC | old RMLO | old LMLO"},
+        {"oblique views and a magnified one after a screening",
+         {{now, mammography, {{1, "spot", 1, Modified(View("L", "CC"), "R-102D7")}, fourViews[2], fourViews[3]}},
+          {before, mammography, fourViews}},
+         "2 X 2: RMLO | LMLO |  | spot",
+         "2 X 2:  | spot | RMLO | LMLO || old RCC | old LCC | old RMLO | old LMLO"},
         {"one view and its magnification",
          {{now, mammography, {fourViews[1], {5, "spot", 1, Modified(View("R", "CC"), "R-102D7")}}}},
          "MAMMO 2X2 (MG) (S): RCC |  | spot | ",
@@ -511,7 +516,7 @@ TEST(ScannerHeaders, LeadEachImageToItsPlace) {
            {{1, "spot", 1, Modified(View("R", "CC"), "R-102D7")}, fourViews[1], fourViews[3]}},
           {before, computedMammography, fourViews}},
          "2 X 2: RCC | RMLO | spot | old RCC",
-         "2 X 2: RCC | RMLO | old RCC | old RMLO || old LCC | old LMLO | spot | "},
+         "2 X 2: RCC | spot | RMLO |  || old RCC | old LCC | old RMLO | old LMLO"},
         {"chest of today, CT of last year",
          {{now, dx, {{1, "PA", 1, {"ViewPosition=PA"}}, {1, "LL", 1, {"ViewPosition=LL"}}}},
           {before, ct, {{1, "thorax", 9}}}},
@@ -569,6 +574,19 @@ TEST(ScannerHeaders, LeadEachImageToItsPlace) {
           {before, {"Modality=US"}, {{1, "US", 9}}}},
          "2 X 2: RCC | LCC | RMLO | LMLO",
          "2 X 2: RCC | LCC | RMLO | LMLO || US | old US |  | "},
+        {"mammograms, an ultrasound after them, earlier mammograms",
+         {{now, mammography, fourViews},
+          {now, {"Modality=US", "StudyTime=113000", "StudyInstanceUID=1.2", "SeriesInstanceUID=1.2.1"}, {{5, "US", 9}}},
+          {before, mammography, fourViews}},
+         "2 X 2: RCC | LCC | RMLO | LMLO",
+         "2 X 2: RCC | LCC | RMLO | LMLO || old RCC | old LCC | old RMLO | old LMLO"},
+        {"one breast, an ultrasound in two series after it, earlier mammograms",
+         {{now, mammography, {fourViews[0], fourViews[2]}},
+          {now, {"Modality=US", "StudyTime=113000", "StudyInstanceUID=1.2"}, {{5, "US", 9}, {6, "armpit", 9}}},
+          {before, mammography, fourViews},
+          {"20230110", mammography, fourViews}},
+         "2 X 2: LCC | LMLO | US | old LCC",
+         "2 X 2: US | LCC | armpit | LMLO || old RCC | old LCC | old RMLO | old LMLO"},
         {"ultrasound", {{now, {"Modality=US"}, {{1, "liver", 9}}}}, "1 X 1: liver", "1 X 1: liver || "},
         {"angiography in several runs",
          {{now, {"Modality=XA"}, {{1, "left", 1, {frames}}, {2, "right", 1, {frames}}}}},
@@ -597,6 +615,31 @@ TEST(ScannerHeaders, GiveOldAndNewMammogramsAMonitorEachAlsoBesideAThird) {
     const ReplacedMonitors monitors{{2048, 2560}, {2048, 2560}, {1280, 1024}};
     EXPECT_EQ(Open({{now, mammography, fourViews}, {before, mammography, fourViews}}, 3),
               "2 X 2: RCC | LCC | RMLO | LMLO || old RCC | old LCC | old RMLO | old LMLO ||  |  |  | ");
+}
+
+TEST(ScannerHeaders, KeepThePlacesOfMammogramsThatAreMissing) {
+    const Images spot{5, "spot", 1, Modified(View("L", "CC"), "R-102D7")}, again{6, "LCC again", 1, View("L", "CC")};
+    const std::vector<Study> studies{{now, mammography, fourViews + std::vector{spot}},
+                                     {before, mammography, fourViews}},
+        leftBreastAndRightOne{{now, mammography, {fourViews[0], fourViews[1], spot, again}}, studies[1]},
+        ultrasound{{now, {"Modality=US"}, {{1, "US", 9}}}, studies[1]};
+    struct Case {
+        std::vector<Study> studies;
+        std::string lost;
+        std::size_t monitors;
+        const char* shown;
+    };
+    const Case cases[] = {
+        {studies, "1.20260311", 1, "2 X 2:  |  | old RCC | old LCC"},
+        {studies, "1.20260311", 2, "2 X 2:  |  |  |  || old RCC | old LCC | old RMLO | old LMLO"},
+        {studies, "1.20240110", 2, "2 X 2: RCC | LCC | RMLO | LMLO ||  |  |  | "},
+        {leftBreastAndRightOne, "1.20260311.2", 2,
+         "2 X 2:  | LCC |  | spot || old RCC | old LCC | old RMLO | old LMLO"},
+        {ultrasound, "none", 1, "2 X 2: US |  | old RCC | old LCC"},
+        {ultrasound, "none", 2, "2 X 2: US |  |  |  || old RCC | old LCC | old RMLO | old LMLO"},
+    };
+    for (const auto& [opened, lost, monitors, shown] : cases)
+        EXPECT_EQ(Open(opened, monitors, "2 X 2", {}, lost), shown);
 }
 
 TEST(ScannerHeaders, NeverLeadAnImageToThePlaceOfAnother) {
