@@ -37,8 +37,7 @@ public:
     void DeleteVirtualMonitor(const std::string& name);
     void FollowMonitors(); // when they have come or gone
     void FollowArchives(); // when they were edited: one that is new may send images
-    // After the user has mapped virtual monitors to others. What ordinary users change lasts until the program ends.
-    void SaveVirtualMonitors();
+    void SaveVirtualMonitors(); // after the user has mapped them to other monitors
 
     // Whatever refers to something else comes after it.
     DMMonitorManager monitorManager;

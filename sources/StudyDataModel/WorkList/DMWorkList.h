@@ -43,7 +43,6 @@ public:
     bool HasSelectedImages() const; // and knows all of what is selected
     bool HasSelectedPatient() const { return HasSelectedChild(); }
     DMDicomTreeElement* GetSelectedPatient() const; // the first one; throws when there is none
-    // All studies of the patient whose studies are selected; throws when there are several such patients.
     void CheckSelectedImagesBelongToSelectedPatient() const; // throws
 
     void SetPatientSortKey(std::uint32_t tag, bool ascending);
