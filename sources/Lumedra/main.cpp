@@ -1,5 +1,6 @@
 #include "Lumedra/DMLumedraApp.h"
 #include "Platform/System/Memory.h"
+#include "Platform/System/SingleInstance.h"
 
 #include <cstdio>
 #include <iostream>
@@ -37,6 +38,7 @@ int main(int argc, char** argv) {
     if (isatty(STDOUT_FILENO)) // nobody reads the log there, which has files of its own
         std::ignore = std::freopen("/dev/null", "w", stdout);
     platform::KeepLittleFreeMemory();
+    platform::NameRuntimeFolder();
     // Only X11, which Wayland sessions have too, lets a program choose the monitor of a window.
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "xcb");

@@ -121,6 +121,7 @@ constexpr struct {
 } // namespace
 
 int main(int argc, char** argv) {
+    platform::NameRuntimeFolder();
     const std::vector<std::string> words(argv + 1, argv + argc);
     const auto command = std::ranges::find_if(commands, [&](const auto& candidate) {
         return !words.empty() && words[0] == candidate.name && words.size() == candidate.argumentCount + 1;

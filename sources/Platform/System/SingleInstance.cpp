@@ -28,6 +28,12 @@ QString SocketName() {
 
 } // namespace
 
+void NameRuntimeFolder() {
+    const auto usualHandler = qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString&) {});
+    qputenv("XDG_RUNTIME_DIR", QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation).toUtf8());
+    qInstallMessageHandler(usualHandler);
+}
+
 SingleInstance::SingleInstance()
     : lock(open(InRuntimeFolder(".lock").toUtf8().constData(), O_CREAT | O_RDWR | O_CLOEXEC, 0600)) {
     IsFirst();

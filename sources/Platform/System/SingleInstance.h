@@ -6,6 +6,10 @@
 
 namespace platform {
 
+// To be called before there is an application. Where no runtime folder is named, as under sudo, Qt takes one of its own
+// and would tell the user so each time.
+void NameRuntimeFolder();
+
 // Lets a user run the program once with the same settings. A second start asks the first to come to the front, and
 // ends.
 class SingleInstance {
