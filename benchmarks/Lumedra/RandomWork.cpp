@@ -264,6 +264,13 @@ Holdings TidyUp(DMLumedraApp& app) {
     return GetHoldings();
 }
 
+// The user makes lists and folders, whose widgets stay. Pictures of texts and icons are kept up to a limit, which he
+// comes nearer to all the time.
+bool HasLeaked(const Holdings& early, const Holdings& late) {
+    constexpr double pictures = 64 + 10; // MB: of texts over images, and those that Qt keeps
+    return late.threads > early.threads || late.files > early.files || late.megabytes > early.megabytes + pictures;
+}
+
 } // namespace
 
 bool WorkAtRandom(platform::Application& application, std::chrono::seconds time, unsigned seed) {
@@ -311,5 +318,5 @@ bool WorkAtRandom(platform::Application& application, std::chrono::seconds time,
               << std::fixed << std::setprecision(0) << early << "\n"
               << late << std::endl;
     const bool isMixedUp = std::ranges::any_of(complaints, [](const auto& c) { return c.first.starts_with("WRONG"); });
-    return exitCode == 0 && !isMixedUp && AreLevel(early, late);
+    return exitCode == 0 && !isMixedUp && !HasLeaked(early, late);
 }
