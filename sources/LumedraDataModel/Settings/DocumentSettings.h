@@ -35,8 +35,8 @@ public:
     void AddOrUpdateVirtualMonitor(const DMVirtualMonitor* existing, const DMVirtualMonitor& edited);
     bool MayDeleteVirtualMonitor(const std::string& name) const;
     void DeleteVirtualMonitor(const std::string& name);
-    void FollowMonitors(); // when they have come or gone
-    void FollowArchives(); // when they were edited: one that is new may send images
+    void FollowMonitors();      // when they have come or gone
+    void FollowArchives();      // when they were edited: one that is new may send images
     void SaveVirtualMonitors(); // after the user has mapped them to other monitors
 
     // Whatever refers to something else comes after it.

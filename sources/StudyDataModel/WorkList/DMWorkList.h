@@ -42,7 +42,7 @@ public:
     std::vector<DMImage*> GetSelectedImages() const;
     bool HasSelectedImages() const; // and knows all of what is selected
     bool HasSelectedPatient() const { return HasSelectedChild(); }
-    DMDicomTreeElement* GetSelectedPatient() const; // the first one; throws when there is none
+    DMDicomTreeElement* GetSelectedPatient() const;          // the first one; throws when there is none
     void CheckSelectedImagesBelongToSelectedPatient() const; // throws
 
     void SetPatientSortKey(std::uint32_t tag, bool ascending);
