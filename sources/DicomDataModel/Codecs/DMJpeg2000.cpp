@@ -99,19 +99,25 @@ ImagePointer DecodeImage(std::span<const std::uint8_t> codeStream, const DMPixel
     return image;
 }
 
+// The number of this range that has the same lowest bits
+std::int32_t MoveInto(std::int32_t lowest, std::int32_t range, std::int32_t sample) {
+    return ((sample - lowest) & (range - 1)) + lowest;
+}
+
 // The samples keep the bits that were compressed: many writers leave sign or precision of the code-stream at other
 // values than the header's, which is the one to believe.
 template <class Sample>
 void WriteSamples(const opj_image_t& image, const DMPixelModule& pixels, const DMCodecSink& sink) {
     const unsigned used = pixels.samplesPerPixel;
     const bool hasSign = pixels.IsSigned() || image.comps[0].sgnd;
-    const std::int32_t mask = hasSign ? (1 << pixels.bitsStored) - 1 : 0xFFFF;
+    const std::int32_t range = 1 << (hasSign ? pixels.bitsStored : 16);
+    const std::int32_t lowest = pixels.IsSigned() ? -range / 2 : 0;
     std::vector<Sample> row(std::size_t{pixels.columns} * used);
     for (std::size_t y = 0; y < pixels.rows; ++y) {
         for (unsigned index = 0; index < used; ++index) {
             const OPJ_INT32* samples = image.comps[index].data + y * pixels.columns;
             for (std::size_t x = 0; x < pixels.columns; ++x)
-                row[x * used + index] = static_cast<Sample>(samples[x] & mask);
+                row[x * used + index] = static_cast<Sample>(MoveInto(lowest, range, samples[x]));
         }
         sink(std::span(reinterpret_cast<const std::uint8_t*>(row.data()), row.size() * sizeof(Sample)));
     }
@@ -123,8 +129,7 @@ void ReadSamples(const Bytes& frame, const DMPixelModule& pixels, const opj_imag
     const std::int32_t range = 1 << pixels.bitsStored;
     const std::int32_t lowest = pixels.IsSigned() ? -range / 2 : 0;
     for (std::size_t index = 0; index < samples.size(); ++index)
-        image.comps[index % image.numcomps].data[index / image.numcomps] =
-            ((samples[index] - lowest) & (range - 1)) + lowest;
+        image.comps[index % image.numcomps].data[index / image.numcomps] = MoveInto(lowest, range, samples[index]);
 }
 
 ImagePointer MakeImage(const Bytes& frame, const DMPixelModule& pixels) {

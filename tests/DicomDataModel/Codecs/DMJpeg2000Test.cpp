@@ -57,7 +57,9 @@ Bytes MakeFrame(const DMPixelModule& pixels) {
     Bytes frame;
     for (std::uint64_t index = 0; index < pixels.SamplesPerFrame(); ++index) {
         const std::uint64_t value = index % 7 == 0 ? index * 2654435761u : index * 3 / pixels.samplesPerPixel;
-        const std::uint64_t stored = value & ((1u << pixels.bitsStored) - 1);
+        std::uint64_t stored = value & ((1u << pixels.bitsStored) - 1);
+        if (pixels.IsSigned() && stored >> (pixels.bitsStored - 1))
+            stored |= ~0ull << pixels.bitsStored; // a negative number
         frame.push_back(static_cast<std::uint8_t>(stored));
         if (pixels.BytesPerSample() == 2)
             frame.push_back(static_cast<std::uint8_t>(stored >> 8));
@@ -134,7 +136,8 @@ TEST(DMJpeg2000Test, DecodesLossyImagesLikeTheToolDoes) {
     RunTool({"opj_decompress", "-i", folder / "planes.j2k", "-o", folder / "lossy.rawl"});
     Bytes expected = ReadFile(folder / "lossy.rawl");
     for (std::size_t high = 1; high < expected.size(); high += 2)
-        expected[high] &= 0x0F; // only the stored bits
+        if (expected[high] & 0x08)
+            expected[high] |= 0xF0; // the tool leaves the sign out
     EXPECT_EQ(Decode(codeStream, pixels), expected);
 }
 
@@ -163,8 +166,8 @@ TEST(DMJpeg2000Test, TakesTheFirstComponentWhenTheyMakeNoColour) {
 
 TEST(DMJpeg2000Test, BelievesTheHeaderAboutTheSign) {
     const DMPixelModule isSigned = Pixels(64, 64, 1, 16, 13, true);
-    const Bytes frame = MakeFrame(isSigned);
-    EXPECT_EQ(Decode(CompressWithTool(frame, 64, 64, "1,13,u"), isSigned), frame);
+    const Bytes sameBits = MakeFrame(Pixels(64, 64, 1, 16, 13));
+    EXPECT_EQ(Decode(CompressWithTool(sameBits, 64, 64, "1,13,u"), isSigned), MakeFrame(isSigned));
 }
 
 TEST(DMJpeg2000Test, FindsTheCodeStreamInAFile) {

@@ -31,9 +31,10 @@ protected:
                                          {tag::HighBit, bitsStored - 1},
                                          {tag::PixelRepresentation, isSigned}})
             image.SetUint16(tag, value);
+        const int range = 1 << bitsStored, lowest = isSigned ? -range / 2 : 0;
         std::vector<std::uint16_t> pixels(size * size);
         for (std::size_t i = 0; i < pixels.size(); ++i)
-            pixels[i] = static_cast<std::uint16_t>((i * 65535 / pixels.size()) & ((1 << bitsStored) - 1));
+            pixels[i] = static_cast<std::uint16_t>(lowest + i * range / pixels.size());
         image.GetDcmDataset()->putAndInsertUint16Array(DCM_PixelData, pixels.data(), pixels.size());
         Store(image);
     }
