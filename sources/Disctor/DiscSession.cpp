@@ -24,15 +24,12 @@ fs::path GetMachineFolder() {
     return platform::NativePath("C:\\temp") / platform::GetComputerName();
 }
 
-fs::path GetFreePath(const fs::path& wanted) {
-    fs::path path = wanted;
-    for (int number = 1; fs::exists(path); ++number) {
-        const std::string ending = std::to_string(number);
-        const std::string stem = wanted.stem().string();
-        const std::size_t room = std::max<std::size_t>(8, ending.size()) - ending.size(); // DICOM names have 8 letters
-        path.replace_filename(stem.substr(0, room) + ending + wanted.extension().string());
-    }
-    return path;
+std::uintmax_t AddUp(auto entries) {
+    std::uintmax_t size = 0;
+    for (const fs::directory_entry& entry : entries)
+        if (entry.is_regular_file())
+            size += DiscSession::GetSizeOnDisc(entry.file_size());
+    return size;
 }
 
 void MakeFolders(const fs::path& folder) {
@@ -59,11 +56,11 @@ std::vector<std::int32_t> DiscSession::FindAll() {
 }
 
 std::uintmax_t DiscSession::GetSize() const {
-    std::uintmax_t size = 0;
-    for (const auto& entry : fs::recursive_directory_iterator(folder))
-        if (entry.is_regular_file())
-            size += entry.file_size();
-    return size;
+    return AddUp(fs::recursive_directory_iterator(folder));
+}
+
+bool DiscSession::CanHave(std::uintmax_t size) const {
+    return AddUp(fs::directory_iterator(folder)) + size <= capacity;
 }
 
 std::vector<fs::path> DiscSession::GetDicomFiles() const {
@@ -73,6 +70,17 @@ std::vector<fs::path> DiscSession::GetDicomFiles() const {
         files.push_back(entry.path());
     std::ranges::sort(files);
     return files;
+}
+
+fs::path DiscSession::GetFreePath(const fs::path& wanted) {
+    fs::path path = wanted;
+    for (int number = 1; fs::exists(path); ++number) {
+        const std::string ending = std::to_string(number);
+        const std::string stem = wanted.stem().string();
+        const std::size_t room = std::max<std::size_t>(8, ending.size()) - ending.size(); // DICOM names have 8 letters
+        path.replace_filename(stem.substr(0, room) + ending + wanted.extension().string());
+    }
+    return path;
 }
 
 bool DiscSession::Add(const fs::path& source, const fs::path& target) const {

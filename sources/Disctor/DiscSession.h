@@ -8,7 +8,7 @@
 // The files of a disc that has not been written yet. Their folder has the disc's layout.
 class DiscSession {
 public:
-    static constexpr std::uintmax_t capacity = 723517440; // leaves room for the DICOMDIR and the file system
+    static constexpr std::uintmax_t capacity = 723517440; // leaves room for the file system
 
     explicit DiscSession(std::int32_t number);
 
@@ -20,10 +20,13 @@ public:
     std::filesystem::path GetDicomFolder() const { return folder / "DICOM"; }
     const std::filesystem::path& GetFile() const { return file; } // exists as long as the session does
 
-    std::uintmax_t GetSize() const;
-    bool HasRoomFor(std::uintmax_t size) const { return GetSize() + size <= capacity; }
+    // Each file has records in the DICOMDIR and in the folders of the disc, too.
+    static constexpr std::uintmax_t GetSizeOnDisc(std::uintmax_t fileSize) { return fileSize + 4096; }
+    std::uintmax_t GetSize() const;                           // of all its files there
+    bool CanHave(std::uintmax_t size) const;                  // where there are no images yet, but the viewer
     std::vector<std::filesystem::path> GetDicomFiles() const; // by name
 
+    static std::filesystem::path GetFreePath(const std::filesystem::path& wanted);
     // Copies it to a folder of the disc. All of it is there then, or nothing.
     bool Add(const std::filesystem::path& source, const std::filesystem::path& target) const;
 

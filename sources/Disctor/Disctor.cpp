@@ -97,10 +97,10 @@ bool AddFile(const DiscSession& session, const fs::path& source, bool inRoot) {
     if (!ReadSessionFile(session))
         return false;
     std::error_code error;
-    const std::uintmax_t size = fs::file_size(source, error);
-    if (error || size > DiscSession::capacity)
+    const std::uintmax_t size = DiscSession::GetSizeOnDisc(fs::file_size(source, error));
+    if (error || !session.CanHave(size))
         return false;
-    if (!session.HasRoomFor(size) && !Burn(session, false))
+    if (session.GetSize() + size > DiscSession::capacity && !Burn(session, false))
         return false;
     return session.Add(source, inRoot ? session.GetFolder() : session.GetDicomFolder());
 }

@@ -139,7 +139,7 @@ TEST_F(DisctorTest, GoesOnWithAnotherDiscWhenOneIsFull) {
     const std::int32_t session = Begin();
     const DiscSession disc(session);
     AddFileToCD(session, MakeImage("IM000001").c_str(), 0);
-    const auto room = DiscSession::capacity - disc.GetSize();
+    const auto room = DiscSession::capacity - DiscSession::GetSizeOnDisc(disc.GetSize());
     std::ofstream(disc.GetDicomFolder() / "LARGE") << std::string(200, 'x'); // no image
     fs::resize_file(disc.GetDicomFolder() / "LARGE", room);
     EXPECT_EQ(disc.GetSize(), DiscSession::capacity);

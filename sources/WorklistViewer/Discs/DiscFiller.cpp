@@ -6,7 +6,6 @@
 #include "DicomDataModel/Network/DicomErrors.h"
 #include "DicomDataModel/Network/DicomOutput.h"
 #include "Disctor/DirectoryRecords.h"
-#include "Disctor/Disctor.h"
 #include "LumedraDataModel/Operations/DMLumedraWorkflow.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "LumedraInfrastructure/Errors/Log.h"
@@ -73,8 +72,7 @@ DiscFiller::DiscFiller(const DiscSession& disc, ArchiveOperations& operations, c
       location(*profile.GetArchiveLocation()),
       profile(profile),
       wholeStudies(std::move(wholeStudies)),
-      writeFullDisc(std::move(writeFullDisc)),
-      former(disc.GetDicomFiles()) {
+      writeFullDisc(std::move(writeFullDisc)) {
     observer->EnablePosting(false);
     location.SetImageQuality(diagnosticQuality);
     this->profile.SetArchiveLocation(&location);
@@ -89,10 +87,8 @@ bool DiscFiller::Add(std::vector<DMImage*> images) {
     };
     return LetUserWaitFor(getText, [&](const std::stop_token& stop) {
         const std::stop_callback cancel(stop, [this] { observer->Cancel(); });
-        if (!AddAll(images, count, stop))
-            return false;
-        RemoveFormer();
-        return true;
+        FindFormer();
+        return AddAll(images, count, stop);
     });
 }
 
@@ -141,53 +137,57 @@ DiscFiller::LoadedImage DiscFiller::Check(DMImage& image) {
     dataset->PutPrivateCreators();
     if (const std::string name = image.FindNameOfOtherPatient(); !name.empty())
         otherNames.insert(FormatPatient(name, dataset->FindValue(tag::PatientID).value_or("")));
-    added.insert(GetUids(*dataset));
-    return {GetNameOnDisc(image, former.size() + added.size()), dataset};
+    return {GetNameOnDisc(image, ++number), dataset};
 }
 
 bool DiscFiller::AddImage(const LoadedImage& image) {
-    // Not among the folders of the discs, which have names of digits, as images may have.
-    const fs::path folder = disc.GetFolder().parent_path() / "LumedraCD";
-    const fs::path path = folder / image.name;
-    std::error_code error;
-    fs::create_directories(folder, error);
-    bool isAdded = false, hasRoom = true;
+    RemoveFormer(*image.dataset);
+    const fs::path path = DiscSession::GetFreePath(disc.GetDicomFolder() / image.name);
     try {
         SaveForDiscs(*image.dataset->GetDcmDataset(), path);
-        if (const auto size = fs::file_size(path); size > DiscSession::capacity) {
-            ++missing;
-            failure = "One is too large for a CD.";
-            isAdded = true;
-        } else {
-            hasRoom = disc.HasRoomFor(size) || ProvideRoom(size);
-            isAdded = hasRoom && AddFileToCD(disc.GetNumber(), path.c_str(), 0) != 0;
-        }
     } catch (const DMException& exception) {
         LogException(LogLevel::Error, exception);
-    }
-    if (!isAdded && hasRoom)
         Show(platform::FormatString(addingFailed, {path.string()}) + ".\nThere may be no room in " +
-             folder.parent_path().string() + ".");
-    fs::remove_all(folder, error); // with what an earlier run may have left
-    return isAdded;
-}
-
-bool DiscFiller::ProvideRoom(std::uintmax_t size) {
-    RemoveFormer();
-    if (disc.HasRoomFor(size))
+             disc.GetFolder().parent_path().string() + ".");
+        return false;
+    }
+    const auto needed = DiscSession::GetSizeOnDisc(fs::file_size(path));
+    if (size + needed <= DiscSession::capacity) {
+        size += needed;
         return true;
+    }
+    fs::remove(path);
+    if (!disc.CanHave(needed)) {
+        ++missing;
+        failure = "One is too large for a CD.";
+        return true;
+    }
+    if (!writeFullDisc())
+        return false;
     former.clear();
-    return writeFullDisc();
+    size = disc.GetSize();
+    return AddImage(image);
 }
 
-// The archive may have corrected them, or have moved them to another patient.
-void DiscFiller::RemoveFormer() {
-    std::erase_if(former, [this](const fs::path& file) {
+// The archive may have corrected or deleted them, or have moved them to another patient.
+void DiscFiller::FindFormer() {
+    for (const fs::path& file : disc.GetDicomFiles()) {
         const DMDataset image(file);
-        const bool isReplaced = wholeStudies.contains(image.FindValue(tag::StudyInstanceUID).value_or("")) ||
-                                added.contains(GetUids(image));
-        return isReplaced && fs::remove(file);
-    });
+        if (wholeStudies.contains(image.FindValue(tag::StudyInstanceUID).value_or("")))
+            fs::remove(file);
+        else
+            former[GetUids(image)] = file;
+    }
+    number = former.size();
+    size = disc.GetSize();
+}
+
+void DiscFiller::RemoveFormer(const DMDataset& image) {
+    const auto same = former.extract(GetUids(image));
+    if (same.empty())
+        return;
+    size -= DiscSession::GetSizeOnDisc(fs::file_size(same.mapped()));
+    fs::remove(same.mapped());
 }
 
 std::string DiscFiller::DescribeDoubts() const {

@@ -9,6 +9,7 @@
 #include <cstddef>
 #include <filesystem>
 #include <functional>
+#include <map>
 #include <set>
 #include <span>
 #include <stop_token>
@@ -45,8 +46,8 @@ private:
     std::vector<LoadedImage> Load(Images images, const std::stop_token& stop);
     LoadedImage Check(DMImage& image);
     bool AddImage(const LoadedImage& image);
-    bool ProvideRoom(std::uintmax_t size);
-    void RemoveFormer();
+    void FindFormer();
+    void RemoveFormer(const DMDataset& image);
 
     const DiscSession disc;
     const ArchiveOperations::Observer observer;
@@ -55,9 +56,9 @@ private:
     const std::set<std::string> wholeStudies; // their UIDs
     const WriteDisc writeFullDisc;
 
-    std::vector<std::filesystem::path> former; // what was on the disc before
-    std::set<std::string> added;               // UIDs
-    std::size_t total = 0, missing = 0;
+    std::uintmax_t size = 0;                             // of the disc
+    std::map<std::string, std::filesystem::path> former; // what was on it before, by UIDs
+    std::size_t total = 0, missing = 0, number = 0;
     std::string failure;              // why the first one is missing
     std::set<std::string> otherNames; // in images
 };

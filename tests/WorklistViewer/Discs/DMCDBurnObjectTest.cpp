@@ -96,7 +96,7 @@ protected:
     }
     // The disc that waits has room for one more image, but not for two.
     static void FillAlmost(const DiscSession& session) {
-        LeaveRoom(session, fs::file_size(session.GetDicomFiles().back()) * 5 / 4);
+        LeaveRoom(session, DiscSession::GetSizeOnDisc(fs::file_size(session.GetDicomFiles().back())) * 5 / 4);
     }
 
     static std::vector<std::string> ReadWaitingDisc(const std::vector<std::uint32_t>& tags) { // a text for each image
@@ -327,7 +327,7 @@ TEST_F(DMCDBurnObjectTest, NeighbouringSlicesAreOnOneDiscWhenAStudyNeedsSeveral)
     const auto slices = GetImages("C1");
     EXPECT_THAT(Copy({slices.front()}, {IDNO, IDYES}), ElementsAre(viewer, more));
     const DiscSession first(DiscSession::FindAll().at(0));
-    const auto size = fs::file_size(first.GetDicomFiles().front());
+    const auto size = DiscSession::GetSizeOnDisc(fs::file_size(first.GetDicomFiles().front()));
     first.Remove();
     const WhileAsked boxes(viewer, [&] { LeaveRoom(DiscSession(DiscSession::FindAll().at(0)), size * 33 / 4); },
                            {IDNO, IDYES, IDOK, IDYES});
