@@ -32,10 +32,6 @@ std::uintmax_t AddUp(auto entries) {
     return size;
 }
 
-void MakeFolders(const fs::path& folder) {
-    fs::create_directories(folder / "DICOM");
-}
-
 } // namespace
 
 DiscSession::DiscSession(std::int32_t number)
@@ -83,51 +79,25 @@ fs::path DiscSession::GetFreePath(const fs::path& wanted) {
     return path;
 }
 
-bool DiscSession::Add(const fs::path& source, const fs::path& target) const {
-    const fs::path copy = folder.string() + ".new"; // beside the disc, where half a file does no harm
+bool DiscSession::AddAllOf(const DiscSession& other) const {
+    constexpr auto all = fs::copy_options::recursive;
     std::error_code error;
-    fs::copy_file(source, copy, fs::copy_options::overwrite_existing, error);
-    if (!error)
-        fs::rename(copy, GetFreePath(target / source.filename()), error);
-    if (!error)
-        return true;
-    std::error_code ignored;
-    fs::remove(copy, ignored);
-    return false;
+    if (fs::copy(other.folder, folder, all | fs::copy_options::create_hard_links, error); error)
+        fs::copy(other.folder, folder, all | fs::copy_options::skip_existing, error); // not every file system has links
+    return !error;
 }
 
-void DiscSession::KeepImages() const {
-    fs::remove_all(GetFormer());
-    fs::create_directory(GetFormer());
-    for (const fs::path& file : GetDicomFiles()) {
-        const fs::path kept = GetFormer() / file.filename();
-        std::error_code error;
-        if (fs::create_hard_link(file, kept, error); error) // not every file system has them
-            fs::copy_file(file, kept);
-    }
-}
-
-void DiscSession::RestoreImages() const {
-    std::error_code ignored;
-    fs::remove_all(GetDicomFolder(), ignored);
-    fs::rename(GetFormer(), GetDicomFolder(), ignored);
-}
-
-// What has been written disappears at once, so that none of it can go on another disc.
 void DiscSession::Empty() const {
-    fs::remove_all(GetFormer());
-    fs::rename(folder, GetFormer());
-    MakeFolders(folder);
-    fs::remove_all(GetFormer());
+    fs::remove(folder / "DICOMDIR");
+    fs::remove_all(GetDicomFolder());
+    fs::create_directory(GetDicomFolder());
 }
 
+// Whatever ends this on the way leaves an unfinished session, and not one that lacks images.
 std::error_code DiscSession::Remove() const {
     std::error_code error;
-    if (fs::remove(file, error); !error)
-        fs::remove_all(folder, error);
-    std::error_code ignored;
-    fs::remove(GetNote(), ignored);
-    for (const char* const unfinished : {".new", ".old"}) // when the program was killed
-        fs::remove_all(folder.string() + unfinished, ignored);
+    for (const fs::path& path : {GetNote(), folder, file})
+        if (!error)
+            fs::remove_all(path, error);
     return error;
 }

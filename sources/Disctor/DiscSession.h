@@ -26,23 +26,17 @@ public:
     bool CanHave(std::uintmax_t size) const;                  // where there are no images yet, but the viewer
     std::vector<std::filesystem::path> GetDicomFiles() const; // by name
 
+    // Files may be shared with another session: each new one gets a path of its own.
     static std::filesystem::path GetFreePath(const std::filesystem::path& wanted);
-    // Copies it to a folder of the disc. All of it is there then, or nothing.
-    bool Add(const std::filesystem::path& source, const std::filesystem::path& target) const;
+    bool AddAllOf(const DiscSession& other) const;
 
-    // Whoever fills it notes whose images are on it. Goes with the session.
+    // Whoever has filled it notes whose images are on it. Without a note it is unfinished.
     std::filesystem::path GetNote() const { return folder.string() + ".note"; }
 
-    // Whoever fills it keeps the images that it has before, and can go back to them until it is emptied.
-    void KeepImages() const;
-    void RestoreImages() const;
-
-    void Empty() const; // for the next disc
+    void Empty() const; // for the next disc, which has the viewer, too
     std::error_code Remove() const;
 
 private:
-    std::filesystem::path GetFormer() const { return folder.string() + ".old"; }
-
     std::int32_t number;
     std::filesystem::path folder;
     std::filesystem::path file;

@@ -102,7 +102,12 @@ bool AddFile(const DiscSession& session, const fs::path& source, bool inRoot) {
         return false;
     if (session.GetSize() + size > DiscSession::capacity && !Burn(session, false))
         return false;
-    return session.Add(source, inRoot ? session.GetFolder() : session.GetDicomFolder());
+    const fs::path folder = inRoot ? session.GetFolder() : session.GetDicomFolder();
+    const fs::path copy = DiscSession::GetFreePath(folder / source.filename());
+    if (fs::copy_file(source, copy, error))
+        return true;
+    fs::remove(copy, error); // half a file
+    return false;
 }
 
 } // namespace

@@ -67,10 +67,7 @@ TEST_F(DisctorTest, WritesWhatWasCollected) {
     EXPECT_EQ(AddFileToCD(session, MakeImage("IM000001").c_str(), 0), 1);
     EXPECT_EQ(AddFileToCD(session, MakeImage("IM000001", 2).c_str(), 0), 1) << "another image of the same name";
     EXPECT_EQ(AddFileToCD(session, (folder / "missing").c_str(), 0), 0);
-    const fs::path unfinished = DiscSession(session).GetFolder().string() + ".new"; // of a program that was killed
-    std::ofstream(unfinished) << "half an image";
     EXPECT_EQ(BurnCDNow(session, 1), 1);
-    EXPECT_FALSE(fs::exists(unfinished));
     EXPECT_THAT(ReadDisc(image, folder / "read"), ElementsAre(Pair("P1", 1), Pair("P2", 1)));
     EXPECT_TRUE(fs::exists(folder / "read" / "viewer"));
     EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
@@ -138,13 +135,15 @@ TEST_F(DisctorTest, GoesOnWithAnotherDiscWhenOneIsFull) {
     UseRecorder("stdio:/dev/null");
     const std::int32_t session = Begin();
     const DiscSession disc(session);
+    std::ofstream(folder / "viewer") << "a program";
+    AddFileToCD(session, (folder / "viewer").c_str(), 1);
     AddFileToCD(session, MakeImage("IM000001").c_str(), 0);
     const auto room = DiscSession::capacity - DiscSession::GetSizeOnDisc(disc.GetSize());
     std::ofstream(disc.GetDicomFolder() / "LARGE") << std::string(200, 'x'); // no image
     fs::resize_file(disc.GetDicomFolder() / "LARGE", room);
     EXPECT_EQ(disc.GetSize(), DiscSession::capacity);
     std::ofstream(folder / "TOOLARGE").close();
-    fs::resize_file(folder / "TOOLARGE", DiscSession::capacity + 1);
+    fs::resize_file(folder / "TOOLARGE", DiscSession::capacity - DiscSession::GetSizeOnDisc(0)); // beside the viewer
     EXPECT_EQ(AddFileToCD(session, (folder / "TOOLARGE").c_str(), 0), 0);
     EXPECT_EQ(disc.GetSize(), DiscSession::capacity) << "no disc was written for it";
 
@@ -154,6 +153,7 @@ TEST_F(DisctorTest, GoesOnWithAnotherDiscWhenOneIsFull) {
     UseRecorder("stdio:" + image.string());
     EXPECT_EQ(BurnCDNow(session, 1), 1);
     EXPECT_THAT(ReadDisc(image, folder / "read"), ElementsAre(Pair("P2", 1)));
+    EXPECT_TRUE(fs::exists(folder / "read" / "viewer"));
 }
 
 // Scanners keep data of their own among the images.

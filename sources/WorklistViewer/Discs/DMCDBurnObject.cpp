@@ -1,5 +1,6 @@
 #include "WorklistViewer/Discs/DMCDBurnObject.h"
 
+#include "DicomDataModel/DataSets/DMDataset.h"
 #include "DicomDataModel/DataSets/DicomFormat.h"
 #include "DicomDataModel/DataSets/DicomTags.h"
 #include "Disctor/DiscWriter.h"
@@ -41,7 +42,7 @@ bool LetStore(std::vector<DMDicomTreeElement*> images, const AttributeWriter& wr
                                   .getText = [] { return "Storing in the archive what was measured..."; }});
 }
 
-// Beside a disc lies whose images are on it, "Berg, Bo (B1); Hansen, Anna (A1)", as long as it is not being filled.
+// Beside a disc that waits lies whose images are on it: "Berg, Bo (B1); Hansen, Anna (A1)".
 std::string ReadPatients(const DiscSession& disc) {
     std::string patients;
     std::ifstream file(disc.GetNote());
@@ -53,8 +54,18 @@ std::string GetDay(const DiscSession& disc) { // when it was filled
     return FormatDicomDate(QFileInfo(disc.GetNote().c_str()).lastModified().toString("yyyyMMdd").toStdString());
 }
 
-void NotePatients(const DiscSession& disc, const std::string& patients) {
-    std::ofstream(disc.GetNote()) << patients << '\n';
+bool NotePatients(const DiscSession& disc) {
+    std::set<std::string> patients;
+    for (const auto& file : disc.GetDicomFiles()) {
+        const DMDataset image(file);
+        patients.insert(FormatPatient(image.FindValue(tag::PatientName).value_or(""),
+                                      image.FindValue(tag::PatientID).value_or("")));
+    }
+    std::ofstream note(disc.GetNote());
+    for (const auto& patient : patients)
+        note << (patient == *patients.begin() ? "" : "; ") << patient;
+    note.close();
+    return note.good();
 }
 
 bool HasPatient(const std::string& patients, const std::string& patient) {
@@ -67,6 +78,19 @@ void BurnDisc(const DiscSession& disc) {
     Show(isBurned ? DescribeLastDisc()
                   : platform::LoadString(burningFailed) + "." + DescribeLastDisc() +
                         "\nIts images are kept: the next \"Copy to CD\" offers them again.");
+}
+
+// The others go on the next one.
+bool WriteFullDisc(const DiscSession& disc, const std::string& doubts) {
+    if (!Ask(doubts + "The images need more than one CD.\nWrite this one now, and go on with the next one? Else they "
+                      "are not copied.",
+             !doubts.empty()))
+        return false;
+    const bool isWritten = BurnCDNow(disc.GetNumber(), 0) != 0;
+    Show(isWritten
+             ? DescribeLastDisc() + "\nThe others go on the next one."
+             : "The CD has not been written." + DescribeLastDisc() + "\nAll these images have to be copied again.");
+    return isWritten;
 }
 
 } // namespace
@@ -87,35 +111,30 @@ void DMCDBurnObject::CopyToCD(const DMWorkList& workList, const DMPACSProfile& p
     const std::string id = getValue(tag::PatientID), patient = FormatPatient(getValue(tag::PatientName), id);
     if (id.empty()) // he may be somebody else than the one whose disc waits
         disc.reset();
-    if (!ProvideDisc(patient))
+    std::int32_t number = 0;
+    if (!ChooseDisc(patient) || RetrieveSessionSettings(&number, 0) == 0)
         return;
 
-    const std::string former = ReadPatients(*disc);
-    disc->KeepImages();
-    auto goBack = qScopeGuard([&] {
-        disc->RestoreImages();
-        disc->GetDicomFiles().empty() ? RemoveDisc() : NotePatients(*disc, former);
-    });
-    std::filesystem::remove(disc->GetNote());
-    std::string patients = former;
-    if (!HasPatient(patients, patient))
-        patients += (patients.empty() ? "" : "; ") + patient;
+    const DiscSession begun(number);
+    auto removal = qScopeGuard([&] { begun.Remove(); });
+    const std::string noRoom = "There is no room in " + begun.GetFolder().parent_path().string() + ".";
+    if (disc && !begun.AddAllOf(*disc))
+        return Show(noRoom);
+    if (!disc && !AddViewer(begun))
+        return;
     std::set<std::string> wholeStudies;
     for (const auto* const study : workList.GetSelectedStudies())
         if (IsChosenWhole(*study))
             wholeStudies.insert(study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
-    DiscFiller filler(*disc, operations, profile, wholeStudies, [&] {
-        patients = patient;
-        return WriteFullDisc(chosen.missing + filler.DescribeDoubts());
-    });
+    DiscFiller filler(begun, operations, profile, wholeStudies,
+                      [&] { return WriteFullDisc(begun, chosen.missing + filler.DescribeDoubts()); });
     if (!filler.Add(images))
         return;
     const std::string doubts = chosen.missing + filler.DescribeDoubts();
-    if (disc->GetDicomFiles().empty())
+    if (begun.GetDicomFiles().empty())
         return Show(doubts + "No CD is written.");
     if (!doubts.empty() && !Ask(doubts + "\nGo on with this CD? Else they are not copied.", true))
         return;
-    NotePatients(*disc, patients);
 
     const int answer = platform::ShowMessageBox({.text = platform::LoadString(wantsMoreImages),
                                                  .buttons = platform::MessageBoxButtons::YesNoCancel,
@@ -123,25 +142,30 @@ void DMCDBurnObject::CopyToCD(const DMWorkList& workList, const DMPACSProfile& p
                                                  .defaultIsNo = true});
     if (answer == platform::IDCANCEL)
         return;
-    goBack.dismiss();
+    if (!NotePatients(begun)) // with its note it is one that waits
+        return Show(noRoom);
+    removal.dismiss();
+    if (disc)
+        disc->Remove();
+    disc = begun;
     if (answer == platform::IDYES)
         return;
     BurnDisc(*disc);
     disc.reset();
 }
 
-// That which waits for more images of this patient, or what the user wants. False when he wants none now.
-bool DMCDBurnObject::ProvideDisc(const std::string& patient) {
+// Sets the disc that the images are added to, if any. False when the user wants none now.
+bool DMCDBurnObject::ChooseDisc(const std::string& patient) {
+    // The program ended while these were being filled.
+    for (const std::int32_t number : DiscSession::FindAll())
+        if (const DiscSession left(number); !std::filesystem::exists(left.GetNote()))
+            left.Remove();
     for (const std::int32_t number : DiscSession::FindAll()) {
         const DiscSession left(number);
         const std::string patients = ReadPatients(left);
         const bool isWaiting = disc && disc->GetNumber() == number;
         if (isWaiting && HasPatient(patients, patient))
             return true;
-        if (patients.empty()) { // the program ended while it was being filled
-            left.Remove();
-            continue;
-        }
         switch (AskAboutLeftDisc(patients, GetDay(left))) {
         case LeftDisc::Use:
             disc.emplace(number);
@@ -156,34 +180,6 @@ bool DMCDBurnObject::ProvideDisc(const std::string& patient) {
             return false;
         }
     }
-    return BeginDisc();
-}
-
-bool DMCDBurnObject::BeginDisc() {
-    std::int32_t number = 0;
     disc.reset();
-    if (RetrieveSessionSettings(&number, 0) == 0)
-        return false;
-    disc.emplace(number);
-    if (!AddViewer(*disc))
-        RemoveDisc();
-    return disc.has_value();
-}
-
-// The others go on the next one.
-bool DMCDBurnObject::WriteFullDisc(const std::string& doubts) {
-    if (!Ask(doubts + "The images need more than one CD.\nWrite this one now, and go on with the next one? Else they "
-                      "are not copied.",
-             !doubts.empty()))
-        return false;
-    const bool isWritten = BurnCDNow(disc->GetNumber(), 0) != 0;
-    Show(isWritten
-             ? DescribeLastDisc() + "\nThe others go on the next one."
-             : "The CD has not been written." + DescribeLastDisc() + "\nAll these images have to be copied again.");
-    return isWritten;
-}
-
-void DMCDBurnObject::RemoveDisc() {
-    disc->Remove();
-    disc.reset();
+    return true;
 }

@@ -10,7 +10,8 @@ class DMPACSProfile;
 class DMWorkList;
 
 // Copies images to a CD for other hospitals, with a viewer if the user wants it. The images of several commands can go
-// on one disc. Whatever ends a command early leaves the disc that waits as it was before.
+// on one disc. Each command fills a disc of its own, which takes the place of the one that waits when all is on it.
+// Whatever ends it before leaves that as it was.
 class DMCDBurnObject {
 public:
     explicit DMCDBurnObject(DMLumedraDoc& document) : document(document) {}
@@ -21,10 +22,7 @@ public:
     void CopyToCD(const DMWorkList& workList, const DMPACSProfile& profile);
 
 private:
-    bool ProvideDisc(const std::string& patient);
-    bool BeginDisc();
-    bool WriteFullDisc(const std::string& doubts);
-    void RemoveDisc();
+    bool ChooseDisc(const std::string& patient);
 
     DMLumedraDoc& document;
     std::optional<DiscSession> disc; // waits for more images

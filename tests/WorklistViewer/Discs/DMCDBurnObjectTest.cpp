@@ -12,6 +12,7 @@
 #include "LumedraDataModel/Settings/Archives/DMPACSProfile.h"
 #include "Platform/Texts/StringTable.h"
 #include "Support/ForeignArchive.h"
+#include "Support/FullDisk.h"
 #include "Support/Sandbox.h"
 #include "Support/ScriptedFileDialogs.h"
 #include "WorklistViewer/QualityControl/Actions/DMQCActionDelete.h"
@@ -25,6 +26,7 @@
 namespace {
 
 namespace fs = std::filesystem;
+using namespace std::chrono_literals;
 using platform::IDCANCEL;
 using platform::IDNO;
 using platform::IDOK;
@@ -62,15 +64,6 @@ protected:
         Copy(images);
         return boxes.Texts();
     }
-    void CopyAndCancel(const std::string& patientId, const std::function<bool()>& isTime) {
-        QTimer user; // who presses until there is something to cancel
-        user.callOnTimeout([&] {
-            if (isTime())
-                document.GetOperations().CancelAllOperations();
-        });
-        user.start(100);
-        EXPECT_THAT(Copy(patientId, {}), IsEmpty());
-    }
     void Copy(const Images& images) {
         workList.SetSelected(false, false, true);
         for (DMImage* const image : images)
@@ -99,6 +92,15 @@ protected:
         LeaveRoom(session, DiscSession::GetSizeOnDisc(fs::file_size(session.GetDicomFiles().back())) * 5 / 4);
     }
 
+    // The files of all discs, with their sizes and when they were written.
+    static auto ListFiles() {
+        std::map<fs::path, std::pair<std::uintmax_t, fs::file_time_type>> files;
+        for (const auto& entry : fs::recursive_directory_iterator(DiscSession(0).GetFolder().parent_path()))
+            if (entry.is_regular_file())
+                files[entry.path()] = {entry.file_size(), entry.last_write_time()};
+        return files;
+    }
+
     static std::vector<std::string> ReadWaitingDisc(const std::vector<std::uint32_t>& tags) { // a text for each image
         std::vector<std::string> images;
         for (const auto& file : DiscSession(DiscSession::FindAll().at(0)).GetDicomFiles()) {
@@ -123,7 +125,7 @@ public:
     WhileAsked(std::string question, std::function<void()> act, std::initializer_list<int> answers)
         : ScriptedMessageBoxes(answers), question(std::move(question)), act(std::move(act)) {}
     int Show(const platform::MessageBoxRequest& request) override {
-        if (request.text.find(question) != std::string::npos)
+        if (!question.empty() && request.text.find(question) != std::string::npos)
             act();
         return ScriptedMessageBoxes::Show(request);
     }
@@ -291,22 +293,83 @@ TEST_F(DMCDBurnObjectTest, AFailedDiscIsOfferedAgainAndNeverMixedWithAnother) {
     EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
 }
 
-TEST_F(DMCDBurnObjectTest, ADiscThatWasBeingFilledWhenTheProgramEndedGoesWithoutAQuestion) {
-    EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
-    fs::remove(DiscSession(DiscSession::FindAll().at(0)).GetNote());
-    burner.emplace(document);
-    EXPECT_THAT(Copy("B1", {IDNO, IDNO, IDOK}), ElementsAre(viewer, more, writtenBo));
-    EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
-}
+TEST_F(DMCDBurnObjectTest, WhateverEndsACopyLeavesTheDiscThatWaitsAsItWas) {
+    const std::string choice = "Add these images to it", next = "The others go on the next one.";
+    const fs::path sessions = DiscSession(0).GetFolder().parent_path(), killed = test::SandboxFolder() / "killed";
+    std::optional<test::FullDisk> fullDisk;
+    QTimer user; // who does not wait for the archive
+    user.callOnTimeout([&] { document.GetOperations().CancelAllOperations(); });
+    const auto fillDisk = [&] { fullDisk.emplace(); };
+    const auto kill = [&] { // what is on disk at this moment is there when the program starts again
+        EXPECT_EQ(test::ServerProcess({"cp", "-a", sessions, killed}).WaitForEnd(), 0);
+    };
+    const auto loseImages = [&] {
+        archive.Order("fault image status 0xC000 after 1");
+        archive.Order("fault move status 0xC000");
+    };
+    const auto giveUp = [&] {
+        archive.Order("fault image silence");
+        user.start(100);
+    };
+    struct Ending {
+        std::string moment; // when this is asked or told
+        std::function<void()> happens;
+        std::initializer_list<int> answers;
+        std::string lastText;
+        std::string recorder = "stdio:/dev/null";
+    };
+    const Ending endings[] = {
+        {choice, giveUp, {}, ""},
+        {choice, loseImages, {IDNO}, "Go on with this CD?"},
+        {choice, fillDisk, {IDOK}, "No room in"},
+        {"", {}, {IDNO}, "The images need more than one CD."},
+        {"",
+         {},
+         {IDYES, IDOK},
+         "not enough room for it.\nAll these images have to be copied again.",
+         "stdio:/dev/full"},
+        {"more than one CD", kill, {IDNO}, "The images need more than one CD."},
+        {next, fillDisk, {IDYES, IDOK, IDOK}, "There may be no room in"},
+        {next, kill, {IDYES, IDOK, IDCANCEL}, more},
+        {"", {}, {IDYES, IDOK, IDCANCEL}, more},
+        {more, fillDisk, {IDYES, IDOK, IDYES, IDOK}, "There is no room in"},
+        {more, kill, {IDYES, IDOK, IDYES}, more},
+    };
+    const Images images = GetImages("A1");
+    for (const Ending& ending : endings) {
+        SCOPED_TRACE(&ending - endings);
+        UseRecorder(ending.recorder);
+        EXPECT_THAT(Copy(Images{images[0], images[1]}, {IDNO, IDYES}), ElementsAre(viewer, more));
+        const DiscSession waiting(DiscSession::FindAll().at(0));
+        FillAlmost(waiting);
+        std::ofstream(waiting.GetFolder() / "viewer") << "a program";
+        fs::last_write_time(waiting.GetNote(), fs::file_time_type::clock::now() - 48h);
+        const auto before = ListFiles();
 
-TEST_F(DMCDBurnObjectTest, WhoDoesNotWaitForMoreImagesKeepsTheDiscForOthers) {
-    EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
-    const test::ScriptedDialogs choices({Choose(sameDisc), Choose(sameDisc)});
-    archive.Order("fault image silence");
-    CopyAndCancel("B1", [] { return true; });
-    archive.Order("clear");
-    EXPECT_THAT(Copy("B1", {IDNO, IDOK}), ElementsAre(more, HasSubstr("All 6 images are listed.")));
-    EXPECT_THAT(Read(), ElementsAre(Pair("A1", 4), Pair("B1", 2)));
+        burner.emplace(document);
+        const auto choose = [&](platform::Dialog& dialog) {
+            if (ending.moment == choice)
+                ending.happens();
+            Choose(sameDisc)(dialog);
+        };
+        const test::ScriptedDialogs choices({choose, Click(IDCANCEL)});
+        {
+            const WhileAsked boxes(ending.moment, ending.happens, ending.answers);
+            Copy(images);
+            EXPECT_THAT(boxes.Texts().empty() ? "" : boxes.Texts().back(), HasSubstr(ending.lastText));
+        }
+        user.stop();
+        archive.Order("clear");
+        fullDisk.reset();
+        if (fs::exists(killed)) {
+            fs::remove_all(sessions);
+            fs::rename(killed, sessions);
+        }
+        burner.emplace(document);
+        EXPECT_THAT(Copy("B1", {}), IsEmpty());
+        EXPECT_EQ(ListFiles(), before);
+        waiting.Remove();
+    }
 }
 
 TEST_F(DMCDBurnObjectTest, WithoutARecorderTheFileOfEachDiscIsTold) {
@@ -345,46 +408,21 @@ TEST_F(DMCDBurnObjectTest, NeighbouringSlicesAreOnOneDiscWhenAStudyNeedsSeveral)
     EXPECT_THAT(numbers, UnorderedElementsAre(8, 9, 10, 11, 12));
 }
 
-TEST_F(DMCDBurnObjectTest, AFullDiscThatCannotBeWrittenStaysAsItWas) {
-    UseRecorder("stdio:/dev/full");
-    EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
-    FillAlmost(DiscSession(DiscSession::FindAll().at(0)));
-    const test::ScriptedDialogs user({Choose(sameDisc), Choose(writeIt)});
-    EXPECT_THAT(Copy("B1", {IDYES, IDOK}),
-                ElementsAre(full, "The CD has not been written.\nThere is not enough room for it.\n"
-                                  "All these images have to be copied again."));
-    UseRecorder("stdio:/dev/null");
-    EXPECT_THAT(Copy("B1", {IDOK}), ElementsAre(writtenAnna));
-}
-
-TEST_F(DMCDBurnObjectTest, ADiscKeepsTheImagesThatACancelledCopyWasToReplace) {
-    Store(samples::CtThorax({.patient = {.id = "C1", .name = "Kim^Minji"}, .matrix = 16, .images = 20}));
-    QueryWorkList();
-    EXPECT_THAT(Copy("C1", {IDNO, IDYES}), ElementsAre(viewer, more));
-    const DiscSession waiting(DiscSession::FindAll().at(0));
-    const auto files = waiting.GetDicomFiles();
-    FillAlmost(waiting);
-    archive.Order("fault image silence after 16"); // which are loaded at a time
-    CopyAndCancel("C1", [&] { return waiting.GetDicomFiles() != files; });
-    archive.Order("clear");
-    EXPECT_EQ(waiting.GetDicomFiles(), files);
-}
-
-TEST_F(DMCDBurnObjectTest, WhoCancelsAtTheEndWritesNothingAndKeepsTheDiscAsItWas) {
-    EXPECT_THAT(Copy("A1", {IDNO, IDCANCEL}), ElementsAre(viewer, more));
-    EXPECT_THAT(DiscSession::FindAll(), IsEmpty());
-    EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
-    const test::ScriptedDialogs user({Choose(sameDisc), Choose(writeIt)});
-    EXPECT_THAT(Copy("B1", {IDCANCEL}), ElementsAre(more));
-    EXPECT_FALSE(fs::exists(disc));
-    EXPECT_THAT(Copy("B1", {IDOK}), ElementsAre(writtenAnna));
-}
-
 TEST_F(DMCDBurnObjectTest, ImagesGoOnItInFullQuality) {
     location.SetImageQuality(2);
     EXPECT_THAT(Copy("B1", {IDNO, IDNO, IDOK}), ElementsAre(viewer, more, writtenBo));
     for (const auto& request : archive.Seen("request"))
         EXPECT_FALSE(request.Has("00282112")) << "a compression ratio was asked for";
+}
+
+TEST_F(DMCDBurnObjectTest, ADiscThatWaitsIsOfferedUnderTheNamesOfThoseWhoseImagesAreOnIt) {
+    EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
+    archive.Order("fault image status 0xC000");
+    const test::ScriptedDialogs user({Choose(sameDisc)});
+    EXPECT_THAT(Copy("B1", {IDYES, IDYES}), ElementsAre(HasSubstr("2 of 2 images are missing."), more));
+    std::string patients;
+    std::getline(std::ifstream(DiscSession(DiscSession::FindAll().at(0)).GetNote()), patients);
+    EXPECT_EQ(patients, "Hansen, Anna (A1)");
 }
 
 TEST_F(DMCDBurnObjectTest, ADiscWithoutWhatTheArchiveDoesNotGiveIsWrittenOnlyOnRequest) {
