@@ -51,6 +51,7 @@ protected:
     void OnUpdate(platform::View* sender, int hint, platform::Payload* payload) override;
     void OnLeavingFrame() override;
     void PaintOnPicture(QPainter& painter) const override;
+    bool IsHeld() const override { return tool != nullptr; }
 
 private:
     std::unique_ptr<MouseTool> ChooseTool(Qt::MouseButton button, POINT point, Qt::KeyboardModifiers modifiers);

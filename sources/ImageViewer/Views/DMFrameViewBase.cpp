@@ -8,6 +8,7 @@
 #include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/DMDisplaySetManager.h"
+#include "LumedraDataModel/Hanging/HangingOrder.h"
 #include "LumedraDataModel/Hanging/MammographyView.h"
 #include "LumedraDataModel/Hanging/SortDisplaySets.h"
 #include "LumedraDataModel/Hanging/UnseenImages.h"
@@ -44,6 +45,13 @@ bool HasOneImage(const DMDisplaySet& displaySet) {
 bool HasSomethingNew(const DMDisplaySet& changed, const DMDisplaySetManager& displaySets) {
     return HasOneImage(changed) || !changed.GetFrameList().GetFirstFrame()->IsStackModality() ||
            displaySets.HasAllImages(*changed.GetSeries());
+}
+
+// Null when the viewport has none: monitors may have changed since it was made.
+DealtImages* FindPlace(Deal& deal, const std::optional<ViewportPlace>& place) {
+    return place && place->monitor < deal.size() && place->position < deal[place->monitor].size()
+               ? &deal[place->monitor][place->position]
+               : nullptr;
 }
 
 enum class Kind { Stack, Radiographs, Scintigrams };
@@ -122,21 +130,32 @@ void DMFrameViewBase::OnInitialUpdate() {
     TakeDeal(ImagesToCome::Expected);
 }
 
+// What the user works on stays where it is, and what would hang there takes the place that was meant for it.
+void DMFrameViewBase::KeepWhatIsInUse(Deal& deal) const {
+    for (View* const each : GetLumedraDocument().GetViews()) {
+        auto* const view = dynamic_cast<DMFrameViewBase*>(each);
+        DealtImages* const own = view && view->IsInUse() ? FindPlace(deal, view->place) : nullptr;
+        if (!own)
+            continue;
+        const auto shown = FindShown({view->GetDisplaySet(), view->GetFrameList().GetCurrentFrame()}, view->viewPort);
+        const auto isInUse = [&](const DealtImages& dealt) { return FindShown(dealt, view->viewPort) == shown; };
+        auto all = deal | std::views::join;
+        if (const auto meant = std::ranges::find_if(all, isInUse); meant != all.end() && !isInUse(*own))
+            std::swap(*own, *meant);
+    }
+}
+
 // Until the user has chosen for himself, the view shows what the protocol has for it.
 void DMFrameViewBase::TakeDeal(ImagesToCome toCome) {
-    if (!place || hasNavigated)
+    if (!place || IsInUse())
         return;
-    const Deal deal = DealDisplaySets(GetLumedraDocument().GetDisplaySets(), toCome);
-    const auto& [monitor, position] = *place;
-    if (monitor >= deal.size() || position >= deal[monitor].size())
+    Deal deal = DealDisplaySets(GetLumedraDocument().GetDisplaySets(), toCome);
+    KeepWhatIsInUse(deal);
+    const DealtImages* const own = FindPlace(deal, place);
+    if (!own)
         return;
-    const auto& [dealtSet, dealtFrame] = deal[monitor][position];
-    const bool isThere = toCome == ImagesToCome::None || (dealtSet && dealtSet->GetFrameCount() > 0);
-    const bool hasMoved =
-        TakesWhatThereIs(viewPort) && std::ranges::any_of(deal | std::views::join, [this](const DealtImages& images) {
-            return images.displaySet == GetDisplaySet() && (!images.firstFrame || firstFrame == *images.firstFrame);
-        });
-    if (!isThere && !hasMoved && GetFrameList().HasFrames())
+    const auto& [dealtSet, dealtFrame] = *own;
+    if (toCome == ImagesToCome::Expected && GetFrameList().HasFrames() && (!dealtSet || dealtSet->GetFrameCount() == 0))
         return; // what is shown stays until then
     firstFrame = dealtFrame ? std::optional(*dealtFrame) : std::nullopt;
     if (dealtSet != GetDisplaySet())
@@ -191,19 +210,22 @@ void DMFrameViewBase::FollowList() {
 }
 
 void DMFrameViewBase::OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint) {
+    images.TakeNewFrames();
     // A viewport that asks for certain images may get better ones than those that came first. So may one for
-    // mammograms, whose places depend on each other.
+    // mammograms, whose places depend on each other, and one of those that share a series of radiographs out.
     const auto& displaySets = GetLumedraDocument().GetDisplaySets();
     const auto changesDeal = [&](const DMDisplaySet* changed) {
-        return GetFrameList().IsEmpty()
-                   ? HasSomethingNew(*changed, displaySets)
-                   : (!TakesWhatThereIs(viewPort) || IsMammogram(*changed->GetSeries())) && HasOneImage(*changed);
+        if (!GetFrameList().GetCurrentFrame())
+            return HasSomethingNew(*changed, displaySets);
+        const DMFrame& last = *GetFrameList().GetLastFrame();
+        return ((!TakesWhatThereIs(viewPort) || IsMammogram(*changed->GetSeries())) && HasOneImage(*changed)) ||
+               (changed == GetDisplaySet() && !last.IsStackModality() &&
+                last.GetImage() != changed->GetImage(changed->GetFrameCount() - 1));
     };
     if (std::ranges::any_of(hint.displaySets, changesDeal))
         TakeDeal(ImagesToCome::Expected);
-    if (std::ranges::find(hint.displaySets, GetDisplaySet()) == hint.displaySets.end())
+    if (IsHeld() || std::ranges::find(hint.displaySets, GetDisplaySet()) == hint.displaySets.end())
         return;
-    images.TakeNewFrames();
     if (!hasNavigated)
         GoToBeginning();
     else if (isAtBeginning)
@@ -254,7 +276,7 @@ FrameNavigator& DMFrameViewBase::GetNavigator() {
 }
 
 void DMFrameViewBase::StayHere() {
-    hasNavigated = true;
+    hasNavigated = GetFrameList().HasFrames();
     isAtBeginning = false;
     MarkSeen();
 }
@@ -448,7 +470,7 @@ void DMFrameViewBase::ZoomAbout(float factor, POINT point) {
 void DMFrameViewBase::ChangeWindowLevel(double centre, double width) {
     if (!DMWindowLevel::IsValid(centre, width))
         return;
-    hasNavigated = true;
+    StayHere();
     state.SetWindowLevel(centre, width);
     Redraw();
 }

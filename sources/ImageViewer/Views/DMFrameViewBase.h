@@ -127,6 +127,7 @@ protected:
     virtual void LeaveFrame();                      // another one will be shown, or none
     virtual void OnLeavingFrame() {}                // the one that is shown will no longer be; its image is still there
     virtual void OnFrameChanged() {}                // another one is shown, or none
+    virtual bool IsHeld() const { return false; }   // by a mouse button that is down
     virtual void PaintOnPicture(QPainter&) const {} // what is not part of it: marks, clicks, the tool's glass
 
     virtual void FollowList();          // when the list has another current frame than the one that is shown
@@ -145,6 +146,8 @@ protected:
 private:
     void BeginAsProtocolSays();
     void TakeDeal(ImagesToCome toCome);
+    void KeepWhatIsInUse(Deal& deal) const;
+    bool IsInUse() const { return hasNavigated || IsHeld(); }
     void LeaveKeysToImages();
     void GoToBeginning();
     void ShowFromBeginning(DMDisplaySet* set);

@@ -1,9 +1,13 @@
 #include "LumedraDataModel/Hanging/DealDisplaySets.h"
 
+#include "LumedraDataModel/Hanging/AuxiliarySeries.h"
 #include "LumedraDataModel/Hanging/CriteriaMatching.h"
 #include "LumedraDataModel/Hanging/HangingOrder.h"
 
+#include <dcmtk/dcmdata/dcuid.h>
+
 #include <functional>
+#include <optional>
 #include <ranges>
 #include <span>
 
@@ -39,13 +43,13 @@
 //    place.
 // 3. In a grid, the last stack of a study with several makes room for a study that has no place. Radiographs make none,
 //    and the grid does not grow for it.
-// 4. In a grid, mammograms of both breasts hang in pairs, the right one on the left: CC, then MLO, then the same with
-//    contrast agent. A missing view leaves its place to a special view of the same breast and day, or stays empty.
-//    Special are magnified, spot, lateral and all other views, repeated ones, and slices of what a picture shows, too.
-//    Beside earlier ones each day with whole views has four of 8 places or more, but today 8 if it has more of them.
-//    When today has none, earlier ones begin in the middle. While today's arrive, only their four places fill.
-// 5. One breast never lies in the other's place, and no earlier study in today's, nor the other way round. Only where
-//    one breast alone was examined do its special views take places that stay empty.
+// 4. In a grid, mammograms of each day have places of their own, whatever comes of them: four of 8 or more (RCC | LCC /
+//    RMLO | LMLO), two of 4 (right | left), one of 2. Today has twice as many if it needs them, of 8 only for whole
+//    views. While today's arrive, whole ones take theirs of four places at once; in fewer they wait for each other.
+// 5. A special view of the same breast and day takes the place of a missing one: magnified, spot, lateral and all other
+//    views, repeated ones, and slices of what a picture shows, too. One breast never lies in the other's place, and no
+//    earlier study in today's, nor the other way round. Only where one breast alone was examined do its other views
+//    take places that stay empty; in two places they are LCC | LMLO.
 // 6. Of earlier radiographs those of the same part and side come first, in the order of today's. This holds for the
 //    place of the prior study, too: an older right knee comes before the last left one. Beside such a place, those of
 //    today come first that have an earlier one.
@@ -146,19 +150,17 @@ private:
     using StudyTest = std::function<bool(const Choice&)>;
     StudyTest GetStudyTest(const ViewPort& viewPort) const; // whether something is of the study that belongs there
 
+    using Elements = std::set<const DMDicomTreeElement*>; // images, and series of stacks
+    Elements FindImages(std::size_t day) const;
     bool AreMammogramsMissing(std::size_t day) const;
     bool IsOneBreastAlone(std::size_t day) const;
-    std::set<std::size_t> FindDaysOfMammograms() const;
-    Choices TakeDay(Choices& choices, std::size_t day) const;
-    Choices TakeDayByDay(Choices& choices, std::set<std::size_t> days, std::size_t places) const;
-    void KeepHalfForToday(Choices& choices, std::size_t places) const;
-    void PairBreasts(Choices& choices, std::size_t places) const;
+    Choices HangMammograms(Choices choices, std::set<std::size_t> days, std::size_t places) const;
+    Choices TakeDay(Choices& choices, std::optional<std::size_t> day, std::size_t count) const;
     static void GiveEachStudyAPlace(Choices& choices, std::size_t places);
 
-    using Shown = std::set<const DMDicomTreeElement*>; // images, and series of stacks
     void FillEmptyPlaces(Deal& deal) const;
     enum class Breast { Same, Any }; // as the place is for
-    DealtImages FindStandIn(const ViewPort& viewPort, const Shown& shown, Breast breast) const;
+    DealtImages FindStandIn(const ViewPort& viewPort, const Elements& shown, Breast breast) const;
 
     const DMDisplaySetManager& manager;
     ImagesToCome toCome;
@@ -234,7 +236,8 @@ Choices Dealer::CollectInTime(const DisplaySets& sets, const ViewPort& viewPort)
     const auto isComing = [this](auto* set) {
         return !Choice{{set}}.IsStack() && !manager.HasAllImages(*set->GetSeries());
     };
-    if (toCome == ImagesToCome::Expected && order.AreSidesTold() && std::ranges::any_of(displaySets, isComing))
+    const bool dependsOnSide = order.IsTodayThere() ? order.AreSidesTold() : viewPort.UsesPriorStudy();
+    if (toCome == ImagesToCome::Expected && dependsOnSide && std::ranges::any_of(displaySets, isComing))
         std::erase_if(choices, [this](const Choice& choice) { return order.GetDay(choice) > 0 && !choice.IsStack(); });
     return choices;
 }
@@ -262,25 +265,21 @@ void Dealer::AddOlderRadiographs(Choices& choices, const ViewPort& viewPort) con
 
 Choices Dealer::FindChoicesForGrid(const ViewPort& viewPort, DisplaySets sets, std::size_t places) const {
     auto others = displaySets;
+    RemoveStudiesWithPlacesOfTheirOwn(others);
+    std::set<std::size_t> daysOfMammograms, daysOfOthers;
+    for (auto* const set : others)
+        (IsMammogram(*set->GetSeries()) ? daysOfMammograms : daysOfOthers).insert(order.GetDay({{set}}));
     std::erase_if(others, [&](const auto* other) {
         return IsInVain(*other) ||
                std::ranges::any_of(sets, [=](const auto* set) { return set->GetSeries() == other->GetSeries(); });
     });
-    RemoveStudiesWithPlacesOfTheirOwn(others);
     sets.insert(sets.end(), others.begin(), others.end());
     Choices choices = CollectInTime(sets, viewPort);
     order.Sort(choices);
-    if (toCome == ImagesToCome::Expected && AreMammogramsMissing(0)) {
-        std::erase_if(choices, [this](const Choice& choice) {
-            return order.GetRank(choice) != HangingOrder::Rank::Usual || !choice.GetView().IsStandard();
-        });
-        return TakeDay(choices, 0); // those that have come lie where they will be in the end
-    }
-    const auto days = FindDaysOfMammograms();
-    if (!viewPort.IsTiled() && places >= 8 && days.size() > 1 && days.contains(0))
-        return TakeDayByDay(choices, days, places);
-    if (!viewPort.IsTiled())
-        PairBreasts(choices, places);
+    const bool areMammogramsCompared =
+        daysOfMammograms.contains(0) || daysOfOthers.upper_bound(0) == daysOfOthers.end();
+    if (!viewPort.IsTiled() && !daysOfMammograms.empty() && areMammogramsCompared)
+        return HangMammograms(std::move(choices), daysOfMammograms, places);
     GiveEachStudyAPlace(choices, std::min(choices.size(), places));
     return choices;
 }
@@ -320,10 +319,26 @@ Dealer::StudyTest Dealer::GetStudyTest(const ViewPort& viewPort) const {
 
 // Mammograms in a grid
 
+// Whether they have come or not. Some machines archive each mammogram twice, and nobody is shown its raw pixels.
+Dealer::Elements Dealer::FindImages(std::size_t day) const {
+    Elements images;
+    for (auto* const set : displaySets)
+        if (const auto& series = *set->GetSeries(); order.GetDay({{set}}) == day && !IsAuxiliary(series))
+            for (const auto* const image : manager.GetExpectedImages(series))
+                images.insert(Choice{{set}}.IsStack() ? &series : image);
+    const auto isOfClass = [](const char* uid) {
+        return [=](const auto* image) { return image->GetAttributeValue(tag::SOPClassUID) == uid; };
+    };
+    if (std::ranges::any_of(images, isOfClass(UID_DigitalMammographyXRayImageStorageForPresentation)))
+        std::erase_if(images, isOfClass(UID_DigitalMammographyXRayImageStorageForProcessing));
+    return images;
+}
+
 bool Dealer::AreMammogramsMissing(std::size_t day) const {
-    return std::ranges::any_of(displaySets, [&](auto* set) {
-        return order.GetDay({{set}}) == day && IsMammogram(*set->GetSeries()) &&
-               !manager.HasAllImages(*set->GetSeries());
+    return std::ranges::any_of(FindImages(day), [this](const auto* element) {
+        const auto* const image = dynamic_cast<const DMImage*>(element);
+        return image && IsMammogram(*image->GetParent()) &&
+               std::ranges::none_of(displaySets, [=](const auto* set) { return set->ContainsImage(image); });
     });
 }
 
@@ -331,100 +346,59 @@ bool Dealer::IsOneBreastAlone(std::size_t day) const {
     return order.GetBreasts(day).size() == 1 && !AreMammogramsMissing(day);
 }
 
-// Whether their images have come or not
-std::set<std::size_t> Dealer::FindDaysOfMammograms() const {
-    std::set<std::size_t> days;
-    for (auto* const set : displaySets)
-        if (IsMammogram(*set->GetSeries()))
-            days.insert(order.GetDay({{set}}));
-    return days;
+// Today, then the last day with whole views, as far as there is room.
+Choices Dealer::HangMammograms(Choices choices, std::set<std::size_t> days, std::size_t places) const {
+    const std::size_t ofDay = places >= 8 ? 4 : places >= 4 ? 2 : 1;
+    const auto isOfToday = [this](const Choice& choice) { return order.GetDay(choice) == 0; };
+    const bool needsMore = ofDay < 4 && std::ranges::any_of(choices, isOfToday) && FindImages(0).size() > ofDay;
+    const std::size_t ofToday = std::min(places, needsMore ? 2 * ofDay : ofDay);
+    const auto isComing = [this](std::size_t day) {
+        return toCome == ImagesToCome::Expected && AreMammogramsMissing(day);
+    };
+    if (isComing(0))
+        std::erase_if(choices, [&](const Choice& choice) {
+            return ofToday < 4 || order.GetRank(choice) != HangingOrder::Rank::Usual || !choice.GetView().IsStandard();
+        });
+    Choices taken = TakeDay(choices, 0, ofToday);
+    if (std::ranges::any_of(days, isComing))
+        return taken;
+    for (const Choice& next : Choices(choices))
+        if (taken.size() < places && IsMammogram(next.GetSeries()) && !(isOfToday(next) && order.IsSpecial(next)) &&
+            days.erase(order.GetDay(next)) > 0)
+            std::ranges::copy(TakeDay(choices, order.GetDay(next), ofDay), std::back_inserter(taken));
+    days.erase(0);
+    taken.resize(std::min(places, taken.size() + days.size() * ofDay)); // for those that could not be loaded
+    if (taken.size() < places)
+        std::ranges::copy(TakeDay(choices, std::nullopt, places - taken.size()), std::back_inserter(taken));
+    return taken;
 }
 
-// RCC | LCC / RMLO | LMLO, and as many again for more whole views of today. Others take what stays empty.
-Choices Dealer::TakeDay(Choices& choices, std::size_t day) const {
-    const auto isWhole = [&](const Choice& choice) {
-        return order.GetDay(choice) == day && IsMammogram(choice.GetSeries()) && !order.IsSpecial(choice);
+// RCC | LCC / RMLO | LMLO. With less room right | left or, where one breast alone was examined, what comes first of it.
+// Others take what stays empty. Without a day: whatever is left.
+Choices Dealer::TakeDay(Choices& choices, std::optional<std::size_t> day, std::size_t count) const {
+    const std::size_t compared = order.GetBreasts(0).empty() ? day.value_or(0) : 0;
+    const std::string onlyBreast = count < 4 && IsOneBreastAlone(compared) ? *order.GetBreasts(compared).begin() : "";
+    const auto isOfBreast = [&](const Choice& choice, std::size_t place) {
+        const std::string breast = GetBreast(choice);
+        return onlyBreast.empty() ? count == 1 || breast == (place % 2 == 0 ? "R" : "L") : breast == onlyBreast;
     };
-    const bool hasMore = day == 0 && std::ranges::count_if(choices, isWhole) > 4;
-    Choices taken(hasMore ? 8 : 4);
+    Choices taken(count);
     const auto fill = [&](const auto& isFor) {
-        for (std::size_t place = 0; place < taken.size(); ++place)
+        for (std::size_t place = 0; place < count; ++place)
             if (taken[place].IsEmpty())
-                taken[place] = Take(
-                    choices, [&](const Choice& choice) { return order.GetDay(choice) == day && isFor(choice, place); });
+                taken[place] = Take(choices, [&](const Choice& choice) {
+                    return (!day || order.GetDay(choice) == *day) && isFor(choice, place);
+                });
     };
-    const auto isOfBreast = [](const Choice& choice, std::size_t place) {
-        return GetBreast(choice) == (place % 2 == 0 ? "R" : "L");
-    };
-    fill([&](const Choice& choice, std::size_t place) {
-        const bool isBehind = hasMore && order.GetRank(choice) == HangingOrder::Rank::WithContrastAgent;
-        return isOfBreast(choice, place) && (GetDirection(choice) == "CC") == (place % 4 < 2) &&
-               isBehind == (place >= 4);
-    });
+    if (count >= 4)
+        fill([&](const Choice& choice, std::size_t place) {
+            return isOfBreast(choice, place) && (GetDirection(choice) == "CC") == (place % 4 < 2);
+        });
     fill(isOfBreast);
-    fill([&, isAlone = IsOneBreastAlone(day)](const Choice& choice, std::size_t) {
+    fill([&, isAlone = IsOneBreastAlone(day.value_or(0))](const Choice& choice, std::size_t) {
         return isAlone || GetBreast(choice).empty();
     });
     return taken;
-}
-
-// Today, then the last day with whole views. What finds no place waits until each day has its own.
-Choices Dealer::TakeDayByDay(Choices& choices, std::set<std::size_t> days, std::size_t places) const {
-    Choices taken;
-    while (taken.size() < places && !(days.empty() && choices.empty())) {
-        const auto next = std::ranges::find_if(choices, [&](const Choice& choice) {
-            return days.empty() || (days.contains(order.GetDay(choice)) && IsMammogram(choice.GetSeries()));
-        });
-        const std::size_t day = days.contains(0) || next == choices.end() ? *days.begin() : order.GetDay(*next);
-        days.erase(day);
-        std::ranges::copy(TakeDay(choices, day), std::back_inserter(taken));
-    }
-    return taken;
-}
-
-// When none of today's can be loaded, or they are no mammograms, earlier breasts lie in pairs behind them.
-void Dealer::KeepHalfForToday(Choices& choices, std::size_t places) const {
-    const auto earlier = std::ranges::find_if(choices, [this](const auto& choice) { return order.GetDay(choice) > 0; });
-    const auto countOfToday = earlier - choices.begin(), half = std::ptrdiff_t(places / 4 * 2);
-    if (earlier == choices.end() || !IsMammogram(earlier->GetSeries()) || countOfToday >= half)
-        return;
-    choices.insert(earlier, half - countOfToday, {});
-    choices.resize(std::min(choices.size(), places)); // of further studies none takes a place of today
-}
-
-void Dealer::PairBreasts(Choices& choices, std::size_t places) const {
-    if (places < 2)
-        return;
-    if (const auto breasts = order.GetBreasts(0); !breasts.contains("R") || !breasts.contains("L")) {
-        if (breasts.empty())
-            KeepHalfForToday(choices, places);
-        for (std::size_t left = 0; left + 1 < choices.size(); left += 2)
-            if (GetBreast(choices[left]) == "L" && GetBreast(choices[left + 1]) == "R" &&
-                order.GetDay(choices[left]) == order.GetDay(choices[left + 1]))
-                std::swap(choices[left], choices[left + 1]); // earlier ones
-        return;
-    }
-    Choices rest = std::exchange(choices, {});
-    while (!rest.empty()) {
-        const Choice choice = Take(rest, [](const Choice&) { return true; });
-        const std::string side = GetBreast(choice);
-        if (side.empty()) {
-            choices.push_back(choice);
-            continue;
-        }
-        const auto isOfOtherBreast = [&](const Choice& other) {
-            return GetBreast(other) == (side == "R" ? "L" : "R") && order.GetDay(other) == order.GetDay(choice);
-        };
-        Choice beside = Take(rest, [&](const Choice& other) {
-            return isOfOtherBreast(other) && other.GetView().view == choice.GetView().view &&
-                   order.GetRank(other) == order.GetRank(choice);
-        });
-        if (beside.IsEmpty())
-            beside = Take(rest, [&](const Choice& other) { return isOfOtherBreast(other) && order.IsSpecial(other); });
-        choices.resize(choices.size() + choices.size() % 2); // each pair has a row
-        choices.push_back(side == "R" ? choice : beside);
-        choices.push_back(side == "R" ? beside : choice);
-    }
 }
 
 // What would not be seen otherwise
@@ -436,7 +410,7 @@ void Dealer::FillEmptyPlaces(Deal& deal) const {
                 action(deal[monitor][position],
                        manager.GetHangingProtocol().GetMonitor(monitor).GetViewPortAt(position));
     };
-    Shown shown;
+    Elements shown;
     forEachViewPort(
         [&](const DealtImages& images, const ViewPort& viewPort) { shown.merge(FindShown(images, viewPort)); });
     for (const auto breast : {Breast::Same, Breast::Any})
@@ -448,7 +422,7 @@ void Dealer::FillEmptyPlaces(Deal& deal) const {
         });
 }
 
-DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const Shown& shown, Breast breast) const {
+DealtImages Dealer::FindStandIn(const ViewPort& viewPort, const Elements& shown, Breast breast) const {
     const StudyTest isOfStudy = GetStudyTest(viewPort);
     const MammographyView asked = FindAskedMammogram(viewPort);
     const bool isOneBreastAlone = IsOneBreastAlone(0) && !manager.GetHangingProtocol().UsesPriorStudy();

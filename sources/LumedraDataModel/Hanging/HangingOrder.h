@@ -47,6 +47,7 @@ public:
     bool IsSpecial(const Choice& choice) const { return GetRank(choice) >= Rank::Special; }
     std::size_t GetDay(const Choice& choice) const { return days.at(choice.GetStudy()); } // 0: today
     bool ShowsPartOfToday(const Choice& choice) const;       // the same part of the body, and side
+    bool IsTodayThere() const { return !today.empty(); }     // any radiograph of it
     bool AreSidesTold() const;                               // by any of today's
     std::set<std::string> GetBreasts(std::size_t day) const; // "" when one does not tell it
 

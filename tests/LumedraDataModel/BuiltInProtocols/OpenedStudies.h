@@ -56,7 +56,8 @@ public:
                 image.SetDataset(std::move(dataset));
                 image.ValidateDataset();
             }
-            document.GetHanging().OnImageLoaded(image);
+            if (image.IsLoaded())
+                document.GetHanging().OnImageLoaded(image);
         }
         return DealDisplaySets(document.GetDisplaySets(), ImagesToCome::None);
     }

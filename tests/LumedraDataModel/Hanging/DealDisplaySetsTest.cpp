@@ -273,6 +273,28 @@ TEST_F(DealDisplaySetsTest, AMagnifiedPartOfAnEarlierBreastGivesWayToTheWholeOne
     EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("whole"));
 }
 
+TEST_F(DealDisplaySetsTest, AnEarlierKneeWaitsForThatOfTodayWhichTellsTheSide) {
+    std::vector<DMImage*> images;
+    for (const auto& [name, date, side] :
+         {std::tuple("new", "20240115", "R"), {"left", "20230115", "L"}, {"right", "20230115", "R"}}) {
+        auto& series = Add(Add(*study.GetParent(), {{tag::StudyDate, date}}),
+                           {{tag::Modality, "DX"}, {tag::SeriesDescription, name}});
+        auto image = LoadedImage({{tag::ImageLaterality, side}});
+        images.push_back(image.get());
+        series.AddChild(std::move(image));
+    }
+    workList.SetSelected(true, false, true);
+    const DMCriterium isPrior(tag::StudyDate, CriteriumOperator::IsEqual, {"SecondMostRecent"});
+    Hang({{{true, 1, 1, true, {DMHangingProtocolMonitorViewPort(DMCriteriumCollection("", {isPrior}))}}}, "DX"});
+    DMDisplaySetManager::DisplaySets changed;
+    for (const std::size_t next : {1, 0}) {
+        manager.AddImageToDisplaySets(images[next], changed);
+        EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre(""));
+    }
+    manager.AddImageToDisplaySets(images[2], changed);
+    EXPECT_THAT(GetDeal(ImagesToCome::Expected), ElementsAre("right"));
+}
+
 // The type of an image is known when it has come, and so are its view and its plane.
 TEST_F(DealDisplaySetsTest, ViewPortsLeaveASeriesWhenAllOfItHasComeInVain) {
     AddSeries("CT", 1, "LOCALIZER");
