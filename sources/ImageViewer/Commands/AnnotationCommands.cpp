@@ -378,6 +378,7 @@ void AnnotationCommands::Select(DMAnnotation* annotation) {
 }
 
 void AnnotationCommands::OnReshaped() {
+    view.StayHere();
     SaveChangesSoon();
     view.Redraw();
 }

@@ -24,6 +24,8 @@ void LookCommand::Apply(bool isDone) {
         return;
     Change(*state, isDone);
     AfterChange(*view, *state);
-    if (state == &view->GetState())
-        view->Redraw();
+    if (state != &view->GetState())
+        return;
+    view->StayHere();
+    view->Redraw();
 }

@@ -210,12 +210,15 @@ TEST(ArrivingImages, HangOnceEachAndStayWhereTheUserWorksOnThem) {
                 return turnWheel(view, Qt::ControlModifier);
             }
             used[&view] = view.GetCurrentImage();
-            switch (opening.Roll(3)) {
+            switch (opening.Roll(4)) {
             case 0:
                 return turnWheel(view, Qt::ControlModifier);
             case 1:
                 return view.ChangeWindowLevel(1000, 500);
             case 2:
+                view.OnCmdMsg(command::Invert, 0, {});
+                return;
+            case 3:
                 view.OnCmdMsg(command::MeasureLength, 0, {});
                 QTest::mousePress(&view, Qt::LeftButton, {}, view.rect().center());
                 drawnOn = &view;
