@@ -138,9 +138,9 @@ void DMFrameViewBase::KeepWhatIsInUse(Deal& deal) const {
         if (!own)
             continue;
         const auto shown = FindShown({view->GetDisplaySet(), view->GetFrameList().GetCurrentFrame()}, view->viewPort);
-        const auto isInUse = [&](const DealtImages& dealt) { return FindShown(dealt, view->viewPort) == shown; };
+        const auto isShown = [&](const DealtImages& dealt) { return FindShown(dealt, view->viewPort) == shown; };
         auto all = deal | std::views::join;
-        if (const auto meant = std::ranges::find_if(all, isInUse); meant != all.end() && !isInUse(*own))
+        if (const auto meant = std::ranges::find_if(all, isShown); meant != all.end() && !isShown(*own))
             std::swap(*own, *meant);
     }
 }
@@ -224,7 +224,11 @@ void DMFrameViewBase::OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint) {
     };
     if (std::ranges::any_of(hint.displaySets, changesDeal))
         TakeDeal(ImagesToCome::Expected);
-    if (IsHeld() || std::ranges::find(hint.displaySets, GetDisplaySet()) == hint.displaySets.end())
+    if (std::ranges::find(hint.displaySets, GetDisplaySet()) == hint.displaySets.end())
+        return;
+    if (state.AwaitsWindowOf(GetDisplaySet()->GetImage(GetDisplaySet()->GetFrameCount() - 1)))
+        ReapplyState();
+    if (IsHeld())
         return;
     if (!hasNavigated)
         GoToBeginning();
@@ -233,8 +237,6 @@ void DMFrameViewBase::OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint) {
     else if (placeFromSlice != DMVector3d()) // the slice for this place may have come
         Follow({GetFrameList().GetCurrentFrame()->GetSlice().normal});
     FollowList();
-    if (state.AwaitsWindowOf(GetDisplaySet()->GetImage(GetDisplaySet()->GetFrameCount() - 1)))
-        ReapplyState();
 }
 
 void DMFrameViewBase::OnDisplaySetsMerged() {
