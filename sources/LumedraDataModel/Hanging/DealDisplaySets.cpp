@@ -46,10 +46,12 @@
 // 4. In a grid, mammograms of each day have places of their own, whatever comes of them: four of 8 or more (RCC | LCC /
 //    RMLO | LMLO), two of 4 (right | left), one of 2. Today has twice as many if it needs them, of 8 only for whole
 //    views. While today's arrive, whole ones take theirs of four places at once; in fewer they wait for each other.
+//    When today has none, this holds only if no other earlier images were chosen.
 // 5. A special view of the same breast and day takes the place of a missing one: magnified, spot, lateral and all other
-//    views, repeated ones, and slices of what a picture shows, too. One breast never lies in the other's place, and no
-//    earlier study in today's, nor the other way round. Only where one breast alone was examined do its other views
-//    take places that stay empty; in two places they are LCC | LMLO.
+//    views, repeated ones, and slices of what a picture shows, too. One breast never lies in the other's place, nor
+//    with contrast agent beside the other without it, and no earlier study in today's, nor the other way round. Only
+//    where one breast alone was examined do its other views take places that stay empty; in two places they are LCC |
+//    LMLO.
 // 6. Of earlier radiographs those of the same part and side come first, in the order of today's. This holds for the
 //    place of the prior study, too: an older right knee comes before the last left one. Beside such a place, those of
 //    today come first that have an earlier one.
@@ -112,16 +114,6 @@ MammographyView FindAskedMammogram(const ViewPort& viewPort) {
 // "R" or "L"; empty when it shows none or does not tell it
 std::string GetBreast(const Choice& choice) {
     return !choice.IsEmpty() && IsMammogram(choice.GetSeries()) ? choice.GetView().side : "";
-}
-
-// The first of them; an empty place when there is none
-template <class Test>
-Choice Take(Choices& choices, const Test& isWanted) {
-    const auto found = std::ranges::find_if(choices, isWanted);
-    const Choice taken = found == choices.end() ? Choice() : *found;
-    if (found != choices.end())
-        choices.erase(found);
-    return taken;
 }
 
 class Dealer {
@@ -378,21 +370,29 @@ Choices Dealer::HangMammograms(Choices choices, std::set<std::size_t> days, std:
 Choices Dealer::TakeDay(Choices& choices, std::optional<std::size_t> day, std::size_t count) const {
     const std::size_t compared = order.GetBreasts(0).empty() ? day.value_or(0) : 0;
     const std::string onlyBreast = count < 4 && IsOneBreastAlone(compared) ? *order.GetBreasts(compared).begin() : "";
+    Choices taken(count);
+    const auto isUnlike = [&](const Choice& choice, std::size_t beside) {
+        return beside < count && !taken[beside].IsEmpty() && !order.IsSpecial(choice) &&
+               !order.IsSpecial(taken[beside]) && order.GetRank(choice) != order.GetRank(taken[beside]);
+    };
     const auto isOfBreast = [&](const Choice& choice, std::size_t place) {
         const std::string breast = GetBreast(choice);
-        return onlyBreast.empty() ? count == 1 || breast == (place % 2 == 0 ? "R" : "L") : breast == onlyBreast;
+        if (!onlyBreast.empty())
+            return breast == onlyBreast;
+        return count == 1 || (breast == (place % 2 == 0 ? "R" : "L") && !isUnlike(choice, place ^ 1));
     };
-    Choices taken(count);
     const auto fill = [&](const auto& isFor) {
-        for (std::size_t place = 0; place < count; ++place)
-            if (taken[place].IsEmpty())
-                taken[place] = Take(choices, [&](const Choice& choice) {
-                    return (!day || order.GetDay(choice) == *day) && isFor(choice, place);
-                });
+        for (const Choice& choice : std::exchange(choices, {})) {
+            const bool isOfDay = !day || order.GetDay(choice) == *day;
+            std::size_t place = 0;
+            while (place < count && !(isOfDay && taken[place].IsEmpty() && isFor(choice, place)))
+                ++place;
+            (place < count ? taken[place] : choices.emplace_back()) = choice;
+        }
     };
     if (count >= 4)
         fill([&](const Choice& choice, std::size_t place) {
-            return isOfBreast(choice, place) && (GetDirection(choice) == "CC") == (place % 4 < 2);
+            return (GetDirection(choice) == "CC") == (place % 4 < 2) && isOfBreast(choice, place);
         });
     fill(isOfBreast);
     fill([&, isAlone = IsOneBreastAlone(day.value_or(0))](const Choice& choice, std::size_t) {

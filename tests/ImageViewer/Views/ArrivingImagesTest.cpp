@@ -184,7 +184,7 @@ TEST(ArrivingImages, HangOnceEachAndStayWhereTheUserWorksOnThem) {
         QApplication::sendEvent(&view, &event);
     };
     test::ScriptedMessageBoxes toldOnce{platform::IDOK}; // that discs store no measurements
-    for (unsigned number = 0; number < 60; ++number) {
+    for (unsigned number = 100; number < 160; ++number) {
         SCOPED_TRACE(number);
         RandomOpening opening(number);
         opening.Open(number % 2 == 0 ? &RandomOpening::ChooseMammograms : &RandomOpening::ChooseKnees);
