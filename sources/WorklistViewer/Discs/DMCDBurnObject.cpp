@@ -17,6 +17,7 @@
 #include "WorklistViewer/Discs/DiscDialogs.h"
 #include "WorklistViewer/Discs/DiscFiller.h"
 #include "WorklistViewer/Discs/DiscViewer.h"
+#include "WorklistViewer/QualityControl/DMQualityControlSession.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -109,25 +110,31 @@ void DMCDBurnObject::CopyToCD(const DMWorkList& workList, const DMPACSProfile& p
         return images.front()->GetAttributeValue(tag, Relatives::Ancestors, ValueForm::Stored).value_or("");
     };
     const std::string id = getValue(tag::PatientID), patient = FormatPatient(getValue(tag::PatientName), id);
-    if (id.empty()) // he may be somebody else than the one whose disc waits
+    const int changes = GetQualityControlSession().GetChangeCount();
+    if (id.empty() || changes != changesBefore) // what waits may be somebody else's, or corrected since
         disc.reset();
+    std::optional<DiscSession> former;
     std::int32_t number = 0;
-    if (!ChooseDisc(patient) || RetrieveSessionSettings(&number, 0) == 0)
+    if (!ChooseDisc(patient, former) || RetrieveSessionSettings(&number, 0) == 0)
         return;
 
     const DiscSession begun(number);
     auto removal = qScopeGuard([&] { begun.Remove(); });
     const std::string noRoom = "There is no room in " + begun.GetFolder().parent_path().string() + ".";
-    if (disc && !begun.AddAllOf(*disc))
+    if (former && !begun.AddAllOf(*former))
         return Show(noRoom);
-    if (!disc && !AddViewer(begun))
+    if (!former && !AddViewer(begun))
         return;
     std::set<std::string> wholeStudies;
     for (const auto* const study : workList.GetSelectedStudies())
         if (IsChosenWhole(*study))
             wholeStudies.insert(study->GetAttributeValue(tag::StudyInstanceUID).value_or(""));
-    DiscFiller filler(begun, operations, profile, wholeStudies,
-                      [&] { return WriteFullDisc(begun, chosen.missing + filler.DescribeDoubts()); });
+    DiscFiller filler(begun, operations, profile, wholeStudies, [&] {
+        const bool isWritten = WriteFullDisc(begun, chosen.missing + filler.DescribeDoubts());
+        if (isWritten)
+            disc.reset(); // what waits is on a CD by now
+        return isWritten;
+    });
     if (!filler.Add(images))
         return;
     const std::string doubts = chosen.missing + filler.DescribeDoubts();
@@ -145,17 +152,18 @@ void DMCDBurnObject::CopyToCD(const DMWorkList& workList, const DMPACSProfile& p
     if (!NotePatients(begun)) // with its note it is one that waits
         return Show(noRoom);
     removal.dismiss();
-    if (disc)
-        disc->Remove();
+    if (former)
+        former->Remove();
     disc = begun;
+    changesBefore = changes;
     if (answer == platform::IDYES)
         return;
     BurnDisc(*disc);
     disc.reset();
 }
 
-// Sets the disc that the images are added to, if any. False when the user wants none now.
-bool DMCDBurnObject::ChooseDisc(const std::string& patient) {
+// Tells the disc that the images are added to, if any. False when the user wants none now.
+bool DMCDBurnObject::ChooseDisc(const std::string& patient, std::optional<DiscSession>& chosen) const {
     // The program ended while these were being filled.
     for (const std::int32_t number : DiscSession::FindAll())
         if (const DiscSession left(number); !std::filesystem::exists(left.GetNote()))
@@ -163,12 +171,10 @@ bool DMCDBurnObject::ChooseDisc(const std::string& patient) {
     for (const std::int32_t number : DiscSession::FindAll()) {
         const DiscSession left(number);
         const std::string patients = ReadPatients(left);
-        const bool isWaiting = disc && disc->GetNumber() == number;
-        if (isWaiting && HasPatient(patients, patient))
-            return true;
-        switch (AskAboutLeftDisc(patients, GetDay(left))) {
+        const bool isKnown = disc && disc->GetNumber() == number && HasPatient(patients, patient);
+        switch (isKnown ? LeftDisc::Use : AskAboutLeftDisc(patients, GetDay(left))) {
         case LeftDisc::Use:
-            disc.emplace(number);
+            chosen = left;
             return true;
         case LeftDisc::Burn:
             BurnDisc(left);
@@ -180,6 +186,5 @@ bool DMCDBurnObject::ChooseDisc(const std::string& patient) {
             return false;
         }
     }
-    disc.reset();
     return true;
 }

@@ -22,8 +22,9 @@ public:
     void CopyToCD(const DMWorkList& workList, const DMPACSProfile& profile);
 
 private:
-    bool ChooseDisc(const std::string& patient);
+    bool ChooseDisc(const std::string& patient, std::optional<DiscSession>& chosen) const;
 
     DMLumedraDoc& document;
-    std::optional<DiscSession> disc; // waits for more images
+    std::optional<DiscSession> disc; // waits, and gets more images of its patients unasked
+    int changesBefore = 0;           // by quality control, when it was filled
 };

@@ -43,7 +43,8 @@ LeftDisc AskAboutLeftDisc(const std::string& patients, const std::string& day) {
     const std::vector<std::string> choices{"Add these images to it", "Write it as it is, and copy nothing now",
                                            "Remove it, and begin another CD"};
     DMSelectDataBaseLocationDialog dialog("Copy to CD",
-                                          "A CD of " + patients + ", filled on " + day + ", has not been written.",
+                                          "A CD of " + patients + ", filled on " + day +
+                                              ", still waits. It has the images as they were then.",
                                           choices, "", platform::GetWindowInUse());
     if (dialog.DoModal() != platform::IDOK)
         return LeftDisc::Keep;

@@ -22,6 +22,9 @@ public:
     std::string GetUserName() const; // without a login the one of the desktop
     std::string GetLocationName() const { return location ? location->GetName() : ""; }
 
+    void CountChange() { ++changeCount; }
+    int GetChangeCount() const { return changeCount; } // since the program began, whoever was logged in
+
     void RestartInactivityTimer(); // while somebody is logged in
     void StopInactivityTimer() { inactivityTimer.stop(); }
 
@@ -32,6 +35,7 @@ private:
     std::optional<DMArchiveLocation> location; // none: nobody is logged in
     std::string userName;
     bool expert = false;
+    int changeCount = 0;
     QTimer inactivityTimer;
 };
 

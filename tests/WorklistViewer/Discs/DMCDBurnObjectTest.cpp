@@ -178,6 +178,7 @@ TEST_F(DMCDBurnObjectTest, ADiscHasWhatTheArchiveHasByThen) {
 TEST_F(DMCDBurnObjectTest, ADiscThatWaitsForMoreImagesGetsAnotherPatientsOnlyOnRequest) {
     EXPECT_THAT(Copy("A1", {IDNO, IDYES}), ElementsAre(viewer, more));
     EXPECT_THAT(Copy("A1", {IDYES}), ElementsAre(more)) << "the same patient";
+    EXPECT_THAT(Copy("A1", {IDYES}, 1), ElementsAre(more)) << "another study of his";
     const auto confirmNothing = [](platform::Dialog& dialog) {
         EXPECT_FALSE(dialog.Control(IDOK)->isEnabled());
         Click(IDCANCEL)(dialog);
@@ -186,6 +187,40 @@ TEST_F(DMCDBurnObjectTest, ADiscThatWaitsForMoreImagesGetsAnotherPatientsOnlyOnR
     EXPECT_THAT(Copy("B1", {}), IsEmpty());
     EXPECT_THAT(Copy("B1", {IDNO, IDNO, IDOK}), ElementsAre(viewer, more, writtenBo));
     EXPECT_THAT(Read(), ElementsAre(Pair("B1", 2)));
+}
+
+TEST_F(DMCDBurnObjectTest, ADiscThatTheUserMayNotKnowOfGetsImagesOfItsPatientsOnlyOnRequest) {
+    UseRecorder("stdio:/dev/null");
+    const std::pair<const char*, std::function<void()>> events[] = {
+        {"its images are on a CD already, and the next one was cancelled",
+         [&] {
+             FillAlmost(DiscSession(DiscSession::FindAll().at(0)));
+             EXPECT_THAT(Copy("A1", {IDYES, IDOK, IDCANCEL}),
+                         ElementsAre(full, HasSubstr("The others go on the next one."), more));
+         }},
+        {"it was chosen after a new start, and then cancelled",
+         [&] {
+             burner.emplace(document);
+             const test::ScriptedDialogs user({Choose(sameDisc)});
+             EXPECT_THAT(Copy("A1", {IDCANCEL}), ElementsAre(more));
+         }},
+        {"its patient was corrected",
+         [&] {
+             DMQCActionEditExpert correction("Edit", location, *GetImages("A1").front(), level::Patient);
+             correction.SetModifiedAttributes(Edit(correction, {{tag::PatientBirthDate, "19600316"}}));
+             EXPECT_EQ(CarryOut(correction), 0);
+             QueryWorkList();
+         }},
+    };
+    for (const auto& [event, happens] : events) {
+        SCOPED_TRACE(event);
+        const Images images = GetImages("A1");
+        EXPECT_THAT(Copy(Images{images[0], images[1]}, {IDNO, IDYES}), ElementsAre(viewer, more));
+        happens();
+        const test::ScriptedDialogs user({Click(IDCANCEL)});
+        EXPECT_THAT(Copy("A1", {}), IsEmpty());
+        DiscSession(DiscSession::FindAll().at(0)).Remove();
+    }
 }
 
 TEST_F(DMCDBurnObjectTest, UnknownPatientsAndThoseWhoShareAnIdGoOnOneDiscOnlyOnRequest) {
@@ -239,6 +274,7 @@ TEST_F(DMCDBurnObjectTest, WhatHasLeftAStudyLeavesTheDiscWhenItIsCopiedAgain) {
     deletion.PrepareImageList();
     ASSERT_EQ(CarryOut(deletion), 0);
     QueryWorkList();
+    const test::ScriptedDialogs user({Choose(sameDisc)});
     EXPECT_THAT(Copy("A1", {IDYES}), ElementsAre(more));
     EXPECT_THAT(ReadWaitingDisc({tag::PatientID}), ElementsAre("A1", "A1", "A1"));
 }

@@ -90,6 +90,7 @@ void DMQCAction::Execute() {
     if (GetTransactionCount() == 0)
         throw DMException(DMBasicErrorCode::OUT_OF_RANGE, "There are no transactions left.\n");
     SetResult(0, "");
+    GetQualityControlSession().CountChange();
     try {
         RunTransaction();
     } catch (const DMException& exception) {
