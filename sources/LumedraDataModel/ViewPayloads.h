@@ -1,5 +1,6 @@
 #pragma once
 
+#include "LumedraDataModel/Hanging/DealDisplaySets.h"
 #include "LumedraInfrastructure/Errors/DMException.h"
 #include "Platform/Drawing/Geometry.h"
 #include "Platform/Windows/Document.h"
@@ -43,6 +44,7 @@ struct DMDisplaySetVectorHint : platform::Payload {
     explicit DMDisplaySetVectorHint(std::vector<DMDisplaySet*> displaySets) : displaySets(std::move(displaySets)) {}
 
     const std::vector<DMDisplaySet*> displaySets;
+    Deal deal; // empty until a view needs it, and makes it for all
 };
 
 struct DMDisplaySetHint : platform::Payload {

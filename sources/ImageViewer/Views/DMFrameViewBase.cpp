@@ -40,13 +40,6 @@ bool HasOneImage(const DMDisplaySet& displaySet) {
     return displaySet.GetFrameCount() == displaySet.GetImage(0)->GetFrameList()->GetFrameCount();
 }
 
-// Whether there may be something for an empty viewport. Further slices of a stack bring nothing new, until it is known
-// what is missing in their series.
-bool HasSomethingNew(const DMDisplaySet& changed, const DMDisplaySetManager& displaySets) {
-    return HasOneImage(changed) || !changed.GetFrameList().GetFirstFrame()->IsStackModality() ||
-           displaySets.HasAllImages(*changed.GetSeries());
-}
-
 // Null when the viewport has none: monitors may have changed since it was made.
 DealtImages* FindPlace(Deal& deal, const std::optional<ViewportPlace>& place) {
     return place && place->monitor < deal.size() && place->position < deal[place->monitor].size()
@@ -127,40 +120,65 @@ void DMFrameViewBase::BeginAsProtocolSays() {
 }
 
 void DMFrameViewBase::OnInitialUpdate() {
-    TakeDeal(ImagesToCome::Expected);
+    Deal deal;
+    TakeDeal(deal, ImagesToCome::Expected);
 }
 
-// What the user works on stays where it is, and what would hang there takes the place that was meant for it.
+const DMDicomTreeElement* DMFrameViewBase::GetShown() const {
+    const DMNavigatableFrameList& frames = images.GetList();
+    const DMFrame* const first = frames.GetCurrentFrame() ? frames.GetCurrentFrame() : frames.GetFirstFrame();
+    return first && first->IsStackModality() ? first->GetImage()->GetParent() : first ? first->GetImage() : nullptr;
+}
+
+// Where the deal has what the view shows. Null: nowhere
+DealtImages* DMFrameViewBase::FindShownIn(Deal& deal) const {
+    const auto isShown = [&](const DealtImages& dealt) { return FindShown(dealt, viewPort).contains(GetShown()); };
+    DealtImages* const own = FindPlace(deal, place);
+    if (own && isShown(*own))
+        return own;
+    auto all = deal | std::views::join;
+    const auto found = std::ranges::find_if(all, isShown);
+    return found == all.end() ? nullptr : &*found;
+}
+
+// What the user works on stays where it is, and what would hang there takes the place that was meant for it. What he
+// has chosen to see instead changes no other viewport.
 void DMFrameViewBase::KeepWhatIsInUse(Deal& deal) const {
     for (View* const each : GetLumedraDocument().GetViews()) {
-        auto* const view = dynamic_cast<DMFrameViewBase*>(each);
-        DealtImages* const own = view && view->IsInUse() ? FindPlace(deal, view->place) : nullptr;
-        if (!own)
+        const auto* const view = dynamic_cast<DMFrameViewBase*>(each);
+        if (!view || !view->IsInUse() || view->GetShown() != view->lastDealt)
             continue;
-        const auto shown = FindShown({view->GetDisplaySet(), view->GetFrameList().GetCurrentFrame()}, view->viewPort);
-        const auto isShown = [&](const DealtImages& dealt) { return FindShown(dealt, view->viewPort) == shown; };
-        auto all = deal | std::views::join;
-        if (const auto meant = std::ranges::find_if(all, isShown); meant != all.end() && !isShown(*own))
+        DealtImages *const own = FindPlace(deal, view->place), *const meant = view->FindShownIn(deal);
+        if (own && meant)
             std::swap(*own, *meant);
     }
 }
 
 // Until the user has chosen for himself, the view shows what the protocol has for it.
-void DMFrameViewBase::TakeDeal(ImagesToCome toCome) {
+void DMFrameViewBase::TakeDeal(Deal& deal, ImagesToCome toCome) {
     if (!place || IsInUse())
         return;
-    Deal deal = DealDisplaySets(GetLumedraDocument().GetDisplaySets(), toCome);
-    KeepWhatIsInUse(deal);
+    if (deal.empty()) {
+        deal = DealDisplaySets(GetLumedraDocument().GetDisplaySets(), toCome);
+        KeepWhatIsInUse(deal);
+    }
     const DealtImages* const own = FindPlace(deal, place);
     if (!own)
         return;
     const auto& [dealtSet, dealtFrame] = *own;
-    if (toCome == ImagesToCome::Expected && GetFrameList().HasFrames() && (!dealtSet || dealtSet->GetFrameCount() == 0))
-        return; // what is shown stays until then
+    const bool isToCome = toCome == ImagesToCome::Expected && (!dealtSet || dealtSet->GetFrameCount() == 0);
+    const DMFrame* const former = GetFrameList().GetFirstFrame();
+    if (isToCome && former && (former->IsStackModality() || !FindShownIn(deal)))
+        return; // what is shown stays until then, a radiograph only as long as it hangs nowhere else
     firstFrame = dealtFrame ? std::optional(*dealtFrame) : std::nullopt;
     if (dealtSet != GetDisplaySet())
         ShowDisplaySet(dealtSet);
+    ShowDealt();
+}
+
+void DMFrameViewBase::ShowDealt() {
     GoToBeginning();
+    lastDealt = GetShown();
     FollowList();
 }
 
@@ -209,21 +227,19 @@ void DMFrameViewBase::FollowList() {
         ShowFrame();
 }
 
-void DMFrameViewBase::OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint) {
+void DMFrameViewBase::OnDisplaySetsChanged(DMDisplaySetVectorHint& hint) {
     images.TakeNewFrames();
-    // A viewport that asks for certain images may get better ones than those that came first. So may one for
-    // mammograms, whose places depend on each other, and one of those that share a series of radiographs out.
-    const auto& displaySets = GetLumedraDocument().GetDisplaySets();
-    const auto changesDeal = [&](const DMDisplaySet* changed) {
-        if (!GetFrameList().GetCurrentFrame())
-            return HasSomethingNew(*changed, displaySets);
-        const DMFrame& last = *GetFrameList().GetLastFrame();
-        return ((!TakesWhatThereIs(viewPort) || IsMammogram(*changed->GetSeries())) && HasOneImage(*changed)) ||
-               (changed == GetDisplaySet() && !last.IsStackModality() &&
-                last.GetImage() != changed->GetImage(changed->GetFrameCount() - 1));
+    // Each radiograph may change the places of others. Further slices of a stack bring nothing new, until it is known
+    // what is missing in their series. A viewport that asks for certain images may get a better stack than the first.
+    const auto changesDeal = [this](const DMDisplaySet* changed) {
+        if (!changed->GetFrameList().GetFirstFrame()->IsStackModality())
+            return true;
+        if (const DMFrame* const shown = GetFrameList().GetCurrentFrame(); shown && shown->IsStackModality())
+            return !TakesWhatThereIs(viewPort) && HasOneImage(*changed);
+        return HasOneImage(*changed) || GetLumedraDocument().GetDisplaySets().HasAllImages(*changed->GetSeries());
     };
     if (std::ranges::any_of(hint.displaySets, changesDeal))
-        TakeDeal(ImagesToCome::Expected);
+        TakeDeal(hint.deal, ImagesToCome::Expected);
     if (std::ranges::find(hint.displaySets, GetDisplaySet()) == hint.displaySets.end())
         return;
     if (state.AwaitsWindowOf(GetDisplaySet()->GetImage(GetDisplaySet()->GetFrameCount() - 1)))
@@ -231,8 +247,8 @@ void DMFrameViewBase::OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint) {
     if (IsHeld())
         return;
     if (!hasNavigated)
-        GoToBeginning();
-    else if (isAtBeginning)
+        return ShowDealt();
+    if (isAtBeginning)
         GetFrameList().GoToFirst();
     else if (placeFromSlice != DMVector3d()) // the slice for this place may have come
         Follow({GetFrameList().GetCurrentFrame()->GetSlice().normal});
@@ -281,6 +297,11 @@ void DMFrameViewBase::StayHere() {
     hasNavigated = GetFrameList().HasFrames();
     isAtBeginning = false;
     MarkSeen();
+}
+
+void DMFrameViewBase::KeepSeries() {
+    isAtBeginning |= !hasNavigated;
+    hasNavigated = GetFrameList().HasFrames();
 }
 
 void DMFrameViewBase::GoToFrame(std::size_t frameIndex) {
@@ -791,7 +812,8 @@ void DMFrameViewBase::OnUpdate(View*, int hint, platform::Payload* payload) {
 void DMFrameViewBase::OnImagesPlaced() {
     UpdateSeriesStatus(); // of the series that was expected here
     const std::string reason = seriesStatus.missingReason;
-    TakeDeal(ImagesToCome::None);
+    Deal deal;
+    TakeDeal(deal, ImagesToCome::None);
     if (GetFrameList().IsEmpty())
         pixels.MarkNoImage(reason);
     UpdateSeriesStatus();

@@ -85,7 +85,7 @@ public:
     void GoToPlaceOf(std::size_t frameIndex); // with linked stacks that are parallel; the others stay
     bool HasOtherSeries() const override;
     void StepBySeries(int count) override;
-    void StayHere(); // he works on this frame: images that arrive don't take its place
+    virtual void StayHere(); // he works on this frame: images that arrive don't take its place
     static void MarkShownImagesSeen(DMLumedraDoc& document); // he goes on from what all viewports show now
     void Fit(); // also beside other mammograms, until another image is shown
     bool HasOwnScale() const { return hasOwnScale; }
@@ -119,7 +119,7 @@ protected:
     void OnInitialUpdate() override;
     void OnUpdate(platform::View* sender, int hint, platform::Payload* payload) override;
     void OnActivateView(bool activate, platform::View* activated, platform::View* deactivated) override;
-    virtual void OnDisplaySetsChanged(const DMDisplaySetVectorHint& hint);
+    virtual void OnDisplaySetsChanged(DMDisplaySetVectorHint& hint);
     virtual void OnDisplaySetsMerged();
     virtual void OnImagesPlaced();
     virtual void TellPrintArea(DMPrintAreaHint& hint);
@@ -133,6 +133,8 @@ protected:
     virtual void FollowList();          // when the list has another current frame than the one that is shown
     virtual std::size_t GetLastIndex(); // of the list; stepping through it ends there
     void GoToFrame(std::size_t frameIndex);
+    virtual bool IsInUse() const { return hasNavigated || IsHeld(); }
+    void KeepSeries(); // which begins with whatever comes first in it, unless the user has gone on
     void LeadLinkedViews(std::size_t destination, int count); // before this one goes there, which is so many frames on
     void ShowSingleFrame(DMDisplaySet* set, const DMFrame* frame); // nothing else of its display set; null: nothing
     void ReapplyState();                                           // something that belongs to the frame has changed
@@ -145,9 +147,11 @@ protected:
 
 private:
     void BeginAsProtocolSays();
-    void TakeDeal(ImagesToCome toCome);
+    void TakeDeal(Deal& deal, ImagesToCome toCome);
+    void ShowDealt();
+    const DMDicomTreeElement* GetShown() const; // an image, or the series of a stack; null: nothing
+    DealtImages* FindShownIn(Deal& deal) const;
     void KeepWhatIsInUse(Deal& deal) const;
-    bool IsInUse() const { return hasNavigated || IsHeld(); }
     void LeaveKeysToImages();
     void GoToBeginning();
     void ShowFromBeginning(DMDisplaySet* set);
@@ -193,7 +197,8 @@ private:
     bool isAtBeginning = false;         // of a series that he has chosen: it begins with whatever comes first in it
     bool isActive = false;
     bool putsBreastsTogether = false;
-    DMVector3d placeFromSlice; // see SliceWay
+    DMVector3d placeFromSlice;                     // see SliceWay
+    const DMDicomTreeElement* lastDealt = nullptr; // what the protocol has shown here last; it may have gone
 
     ViewportFrames images;
     DMPresentationStateManager state;

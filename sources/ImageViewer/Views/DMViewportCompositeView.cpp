@@ -11,11 +11,14 @@
 #include "StudyDataModel/Annotations/DMFixedTextAnnotation.h"
 #include "StudyDataModel/Hanging/DMHangingProtocol.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QPainter>
 #include <QScopedValueRollback>
 
 #include <cmath>
+
+using namespace std::chrono_literals;
 
 // Shows one frame, for the view around it.
 class DMViewportCompositeView::Tile : public DMFrameView {
@@ -39,6 +42,11 @@ public:
         DMFrameView::Redraw();
         around.ShareLook(*this);
         around.update(around.GetCaptionPlace()); // which tells its window
+    }
+
+    void StayHere() override {
+        DMFrameView::StayHere();
+        around.KeepTiles();
     }
 
     DMViewPortPresentationState* FindState(const DMDisplaySet* set, const DMFrame& frame) override {
@@ -66,6 +74,7 @@ public:
     }
 
     using DMFrameView::BeginAs;
+    using DMFrameView::IsHeld;
     using DMFrameView::ReapplyState;
 
 private:
@@ -98,7 +107,7 @@ private:
     }
 
     // What the view around it follows
-    void OnDisplaySetsChanged(const DMDisplaySetVectorHint&) override {}
+    void OnDisplaySetsChanged(DMDisplaySetVectorHint&) override {}
     void OnDisplaySetsMerged() override {}
     void OnImagesPlaced() override {}
     const SeriesStatus& GetSeriesStatus() const override { return around.GetSeriesStatus(); }
@@ -109,7 +118,8 @@ private:
 DMViewportCompositeView::DMViewportCompositeView(const platform::CreateContext& context, QWidget* parent)
     : DMFrameViewBase(context, parent) {
     arrivalTimer.setSingleShot(true);
-    arrivalTimer.callOnTimeout(this, platform::Guarded([this] { ShowFrame(); }));
+    arrivalTimer.setInterval(100ms);
+    arrivalTimer.callOnTimeout(this, platform::Guarded([this] { ShowArrivedFrames(); }));
 }
 
 DMViewportCompositeView::~DMViewportCompositeView() {
@@ -161,21 +171,43 @@ void DMViewportCompositeView::MoveTilesWithFrames() {
 
 // Each image that arrives may move all others to the next tile.
 void DMViewportCompositeView::FollowList() {
-    constexpr int interval = 100; // milliseconds
     if (tiles.front()->isHidden())
         ShowFrame();
     else if (!arrivalTimer.isActive())
-        arrivalTimer.start(interval);
+        arrivalTimer.start();
+}
+
+// Never under the hands of the user, nor behind a dialog, which is about what he sees.
+void DMViewportCompositeView::ShowArrivedFrames() {
+    if (AreTilesHeld() || QApplication::activeModalWidget())
+        arrivalTimer.start();
+    else
+        ShowFrame();
+}
+
+bool DMViewportCompositeView::AreTilesHeld() const {
+    return std::ranges::any_of(tiles, &Tile::IsHeld);
+}
+
+// The user works on what they show. A stack has to begin with its first slice all the same.
+void DMViewportCompositeView::KeepTiles() {
+    const DMFrame* const first = tiles.front()->GetFrameList().GetCurrentFrame();
+    if (!first || first->IsStackModality())
+        return KeepSeries();
+    GetFrameList().SetCurrentFrame(*first);
+    StayHere();
 }
 
 void DMViewportCompositeView::OnDisplaySetsMerged() {
     DMFrameViewBase::OnDisplaySetsMerged();
-    ShowFrame();
+    for (Tile* const tile : tiles)
+        if (const DMFrame* const shown = tile->GetFrameList().GetCurrentFrame())
+            tile->Show(GetFrameList().FindFrame(*shown));
 }
 
 void DMViewportCompositeView::OnImagesPlaced() {
     DMFrameViewBase::OnImagesPlaced();
-    ShowFrame();
+    ShowArrivedFrames();
     for (Tile* const tile : tiles)
         tile->ReapplyState();
 }

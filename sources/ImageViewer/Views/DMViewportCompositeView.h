@@ -26,10 +26,13 @@ public:
 private:
     class Tile;
 
+    void ShowArrivedFrames();
     void MoveTilesWithFrames();
     void PlaceTiles();
     void ShareLook(Tile& tile);
     void KeepLook(const DMPresentationStateManager& state); // of a radiograph
+    void KeepTiles();
+    bool AreTilesHeld() const;
     void StepByPages(int count);
     void Activate(Tile& tile);
     void ActivateTile();         // in place of the view itself, or of a tile that has become empty
@@ -41,6 +44,7 @@ private:
     void OnUpdate(platform::View* sender, int hint, platform::Payload* payload) override;
     void OnActivateView(bool activate, platform::View* activated, platform::View* deactivated) override;
     void TellPrintArea(DMPrintAreaHint&) override {} // the tiles do
+    bool IsInUse() const override { return DMFrameViewBase::IsInUse() || AreTilesHeld(); }
     void LeaveFrame() override;
     void FollowList() override;
     std::size_t GetLastIndex() override;

@@ -1,5 +1,6 @@
 #include "ImageViewer/ViewingStation.h"
 #include "LumedraDataModel/Hanging/HangingOrder.h"
+#include "LumedraDataModel/ViewPayloads.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
 #include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "Support/ScriptedMessageBoxes.h"
@@ -111,6 +112,15 @@ public:
         afterEach();
     }
 
+    // Else the user has chosen what he sees there.
+    void ExpectNoImageTwice(const std::set<const DMFrameView*>& chosen = {}) const {
+        std::set<const DMImage*> shown;
+        for (const DMFrameView* const view : places)
+            EXPECT_TRUE(chosen.contains(view) || !view->GetCurrentImage() ||
+                        shown.insert(view->GetCurrentImage()).second)
+                << "twice, also at " << std::ranges::find(places, view) - places.begin();
+    }
+
     bool WereBothSidesExamined(const std::string& date) const {
         std::set<std::string> sides;
         for (const auto& [dateOfImage, view] : opened | std::views::values)
@@ -201,6 +211,7 @@ TEST(ArrivingImages, HangOnceEachAndStayWhereTheUserWorksOnThem) {
         opening.ReceiveOneByOne([&] {
             for (const auto& [view, image] : used)
                 EXPECT_EQ(view->GetCurrentImage(), image) << "left";
+            opening.ExpectNoImageTwice();
             if (opening.Roll(2) == 0)
                 return;
             endDrawing();
@@ -232,10 +243,45 @@ TEST(ArrivingImages, HangOnceEachAndStayWhereTheUserWorksOnThem) {
 
         std::set<const DMDicomTreeElement*> shown, dealt;
         for (const DMFrameView* const view : opening.places)
-            EXPECT_TRUE(!view->GetCurrentImage() || shown.insert(view->GetCurrentImage()).second) << "twice";
+            if (const DMImage* const image = view->GetCurrentImage())
+                shown.insert(image);
         for (const auto& monitor : DealDisplaySets(opening.document.GetDisplaySets(), ImagesToCome::None))
             for (const DealtImages& images : monitor)
                 dealt.merge(FindShown(images, opening.places.front()->GetViewPort()));
         EXPECT_GE(shown.size(), dealt.size()) << "one has no place";
+    }
+}
+
+TEST(ArrivingImages, WhoGoesToAnotherSeriesChangesNoOtherViewport) {
+    for (unsigned number = 200; number < 260; ++number) {
+        SCOPED_TRACE(number);
+        RandomOpening opening(number);
+        opening.Open(number % 2 == 0 ? &RandomOpening::ChooseMammograms : &RandomOpening::ChooseKnees);
+        opening.Roll(2) == 0 ? opening.HangInGrid() : opening.HangAsUsual();
+        const auto& displaySets = opening.document.GetDisplaySets();
+        std::set<const DMFrameView*> chosen;
+        opening.ReceiveOneByOne([&] {
+            opening.ExpectNoImageTwice(chosen);
+            const auto series = displaySets.GetDisplaySets(DMDisplaySetManager::Reports::Excluded);
+            if (series.empty() || opening.Roll(3) != 0)
+                return;
+            DMFrameView& view = *opening.places[opening.Roll(opening.places.size())];
+            DMDisplaySet* const wanted = series[opening.Roll(series.size())];
+            const std::size_t frame = opening.Roll(wanted->GetFrameCount());
+            if (wanted->GetImage(frame) == view.GetCurrentImage() || !chosen.insert(&view).second)
+                return;
+            view.GetParentFrame()->SetActiveView(&view);
+            DMDisplaySetHint click(wanted, frame, &view);
+            opening.document.UpdateAllViews(nullptr, hint::ThumbnailClicked, &click);
+        });
+        const Deal deal = DealDisplaySets(displaySets, ImagesToCome::None);
+        for (DMFrameView* const view : opening.places)
+            if (!chosen.contains(view)) {
+                const auto [monitor, position] = *view->GetPlace();
+                EXPECT_EQ(
+                    FindShown({view->GetDisplaySet(), view->GetFrameList().GetCurrentFrame()}, view->GetViewPort()),
+                    FindShown(deal[monitor][position], view->GetViewPort()))
+                    << monitor << ", " << position;
+            }
     }
 }

@@ -6,12 +6,16 @@
 #include "LumedraInfrastructure/Undo/CCommandHistory.h"
 #include "Platform/Commands/FrameWindowCommandIds.h"
 #include "Platform/Commands/ImageViewerCommandIds.h"
+#include "StudyDataModel/Annotations/DMAnnotationsOverlay.h"
 #include "StudyDataModel/Images/DMFrameSelection.h"
+#include "Support/ScriptedDialogs.h"
+#include "Support/ScriptedMessageBoxes.h"
 
 #include <QTest>
 #include <QWheelEvent>
 
 #include <gmock/gmock.h>
+#include <span>
 
 using namespace testing;
 
@@ -53,6 +57,44 @@ protected:
         QApplication::sendEvent(&receiver, &event);
     }
     void Command(unsigned id) { EXPECT_TRUE(station.window->OnCmdMsg(id)); }
+
+    // The last images come first. While the user draws a length in the second tile, and then types a text there, four
+    // more come each time, which lie before them.
+    void DrawWhileImagesCome(const samples::Images& twelve) {
+        const test::ScriptedMessageBoxes toldOnce{platform::IDOK}; // that discs store no measurements
+        station.TakeImagesFromDisc();
+        const auto images = station.AddImages(twelve);
+        DMHangingProtocolMonitorViewPort viewPort;
+        viewPort.tileMatrix = {2, 2};
+        station.Hang({{{true, 1, 1, true, {viewPort}}}, "Tiles"});
+        auto next = images.end();
+        const auto receiveFour = [&] {
+            next -= 4;
+            for (DMImage* const image : std::span(next, 4))
+                station.Receive(*image);
+            QTest::qWait(200);
+        };
+        const auto draw = [&](unsigned tool, const auto& act) {
+            DMFrameView& tile = GetTile(1);
+            const auto& drawn = tile.GetCurrentImage()->GetAnnotationsOverlay()->GetAnnotationList();
+            const std::size_t before = drawn.size();
+            tile.OnCmdMsg(tool, 0, {});
+            QTest::mousePress(&tile, Qt::LeftButton, {}, tile.rect().center());
+            act();
+            QTest::mouseRelease(&tile, Qt::LeftButton, {}, tile.rect().center() + QPoint(50, 50));
+            EXPECT_EQ(drawn.size(), before + 1) << tool;
+            QTest::qWait(200);
+        };
+        receiveFour();
+        draw(command::MeasureLength, receiveFour);
+        const test::ScriptedDialogs user({[&](platform::Dialog& dialog) {
+            receiveFour();
+            station.document.UpdateAllViews(nullptr, hint::ImagesPlaced);
+            QTest::keyClicks(dialog.Control(6208), "Fracture");
+            QTest::keyClick(dialog.Control(6208), Qt::Key_Return);
+        }});
+        draw(command::DrawText, [] {});
+    }
 
     ViewingStation station;
 };
@@ -220,6 +262,24 @@ TEST_F(DMViewportCompositeViewTest, ShowsWhatIsClickedInThePictorialIndex) {
     const auto shown = GetViewport().findChildren<DMFrameView*>();
     EXPECT_TRUE(std::ranges::any_of(
         shown, [&](auto* tile) { return tile->GetState().GetFrame() == *other->GetFrameList().GetFrame(7); }));
+}
+
+TEST_F(DMViewportCompositeViewTest, SlicesThatComeWaitForWhatTheUserDraws) {
+    DrawWhileImagesCome(CtSlices(12));
+    EXPECT_THAT(GetShown(), ElementsAre(1, 2, 3, 4));
+}
+
+TEST_F(DMViewportCompositeViewTest, RadiographsThatComeWaitForWhatTheUserDrawsAndLeaveTheFirstOneInItsTile) {
+    samples::Images radiographs;
+    for (int number = 1; number <= 12; ++number)
+        radiographs.push_back([=, make = samples::DxPelvis({.matrix = 64}).front()] {
+            auto image = make();
+            image->putAndInsertString(DCM_SOPInstanceUID, ("1.2." + std::to_string(number)).c_str());
+            image->putAndInsertString(DCM_InstanceNumber, std::to_string(number).c_str());
+            return image;
+        });
+    DrawWhileImagesCome(radiographs);
+    EXPECT_THAT(GetShown(), ElementsAre(9, 10, 11, 12));
 }
 
 // The commands of the user always find a picture.
