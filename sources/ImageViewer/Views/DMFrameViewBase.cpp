@@ -127,7 +127,9 @@ void DMFrameViewBase::OnInitialUpdate() {
 const DMDicomTreeElement* DMFrameViewBase::GetShown() const {
     const DMNavigatableFrameList& frames = images.GetList();
     const DMFrame* const first = frames.GetCurrentFrame() ? frames.GetCurrentFrame() : frames.GetFirstFrame();
-    return first && first->IsStackModality() ? first->GetImage()->GetParent() : first ? first->GetImage() : nullptr;
+    if (!first)
+        return nullptr;
+    return first->IsStackModality() ? first->GetImage()->GetParent() : first->GetImage();
 }
 
 // Where the deal has what the view shows. Null: nowhere
